@@ -83,11 +83,11 @@ public:
             for (const Block &b : texts_)
                 if (b.rect.left >= left && b.rect.left < right)
                     texts.push_back(b.rect);
-            for (const auto &[line, cards] : EndsOfSections(texts, pictures, short_)) {
+            for (const auto &[line, columns] : EndsOfSections(texts, pictures, short_)) {
                 const RECT above = {line.left, line.top - short_, line.right, line.top};
                 const RECT below = {line.left, line.top, line.right, line.top + short_};
                 const auto goes_on = [&](const Alley &a) { return Overlap(a.rect, above) && Overlap(a.rect, below); };
-                if (cards || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
+                if (columns || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
                     separators_.push_back(line);
             }
             left = right;

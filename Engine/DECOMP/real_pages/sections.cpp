@@ -6,8 +6,9 @@
 // is read before what follows on the left. Measured on 608 pages, of which 30 were read better and none worse by more
 // than a line; a quarter more or less of each number changes next to nothing.
 //
-// Narrow texts that begin level below a blank line and more, although those above it end at different heights, are cards,
-// too: text that goes on in its column begins where it can. Of 1048 pages six were read better, none worse.
+// Narrow texts that begin level below a blank line and more are cards, too, if those above it end at different heights,
+// since text that goes on in its column begins where it can, or if headings stand over all of them. Of 1048 pages eleven
+// were read better, none worse.
 //
 // Columns of prose that end level above the widest white in any of them are complete; short notices follow below.
 #include "DECOMP/real_pages/sections.h"
@@ -27,6 +28,7 @@ constexpr double OF_OTHERS = 1.1;       // of other white across the columns
 constexpr double BETWEEN_CARDS = 0.9;   // fifths of an inch: a blank line
 constexpr double OF_CARDS = 0.7;        // of other white across the columns
 constexpr double UNEVEN = 0.65;         // fifths of an inch: a line
+constexpr double ABOVE_HEADINGS = 1.25; // of the white below them
 constexpr double BELOW_ARTICLE = 1.1;   // fifths of an inch
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
 constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
@@ -61,7 +63,7 @@ public:
         for (const RECT &text : texts)
             all = Hull(all, text);
         const int y = (rows_[end - 1].from + rows_[end - 1].to) / 2;
-        ends.push_back({{all.left, y, all.right, y}, strength.cards});
+        ends.push_back({{all.left, y, all.right, y}, strength.columns});
         const int white = rows_[end - 1].size();
         part(upper, whiteAbove);
         part(lower, white);
@@ -114,8 +116,8 @@ private:
     }
 
     struct Strength {
-        double size = 0; // above 1 the white ends a section
-        bool cards = false;
+        double size = 0;      // above 1 the white ends a section
+        bool columns = false; // side by side above it and below it
         bool article = false; // ends above it, and heads nothing
     };
 
@@ -125,7 +127,8 @@ private:
         std::pair<size_t, Strength> strongest{0, {1}};
         const auto judge = [&](size_t strip, const Strength &strength) {
             const int before = strip > 1 ? rows_[strip - 2].size() : whiteAbove_;
-            const bool heads = before > rows_[strip - 1].size() && !strength.article; // what stands below
+            const bool heads =
+                before > ABOVE_HEADINGS * rows_[strip - 1].size() && !strength.article; // what stands below
             if (strength.size > strongest.second.size && !heads)
                 strongest = {strip, strength};
         };
@@ -173,32 +176,51 @@ private:
         return widest;
     }
 
-    Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
+    // What stands on both sides of an alley, above and below white that crosses it.
+    struct Crossing {
+        RECT upper[2] = {}, lower[2] = {};
+        int widths[2] = {};
+        int other = 0;         // widest of the other white across both columns
+        int belowHeadings = 0; // white below the first lines of the lower ones
+    };
+
+    Crossing crossing(size_t first, size_t strip, size_t end, const White &alley) const
     {
-        const White &white = rows_[strip - 1];
-        RECT upper[2] = {}, lower[2] = {}; // columns
-        int widths[2] = {}, other = 0;
+        Crossing all;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
             bool here[2] = {};
             for (const RECT &text : strips_[i]) {
                 const bool right = text.left + text.right > alley.from + alley.to;
-                RECT &column = (i < strip ? upper : lower)[right];
+                RECT &column = (i < strip ? all.upper : all.lower)[right];
                 column = Hull(column, text);
                 here[right] = true;
-                widths[right] = std::max(widths[right], int(Width(text)));
+                all.widths[right] = std::max(all.widths[right], int(Width(text)));
             }
-            if (i != strip && both && here[0] && here[1])
-                other = std::max(other, rows_[i - 1].size());
+            if (i != strip && both && here[0] && here[1]) {
+                all.other = std::max(all.other, rows_[i - 1].size());
+                if (i == strip + 1 && rows_[i - 1].from - rows_[strip - 1].to <= 2 * fifth_)
+                    all.belowHeadings = rows_[i - 1].size();
+            }
             both = here[0] && here[1];
         }
+        return all;
+    }
+
+    Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
+    {
+        const auto [upper, lower, widths, other, belowHeadings] = crossing(first, strip, end, alley);
         if (Empty(upper[1]) || Empty(lower[0])) // either way the same order
             return {};
+        const White &white = rows_[strip - 1];
+        const auto [narrow, wide] = std::minmax(widths[0], widths[1]);
         const bool columns = !Empty(upper[0]) && !Empty(lower[1]);
-        const bool prose = std::min(widths[0], widths[1]) > PROSE_WIDTH * fifth_;
-        const bool level = columns && std::abs(lower[0].top - lower[1].top) <= fifth_ / 4;
-        const int uneven = std::abs(upper[0].bottom - upper[1].bottom);
-        if (level && uneven > UNEVEN * fifth_ && !prose &&
+        const bool prose = narrow > PROSE_WIDTH * fifth_;
+        const int uneven = std::abs(upper[0].bottom - upper[1].bottom), step = std::abs(lower[0].top - lower[1].top);
+        const bool level = columns && step <= fifth_ / 4;
+        const bool headed = columns && step <= fifth_ / 2 && 5 * narrow > 4 * wide && belowHeadings &&
+                            white.size() > ABOVE_HEADINGS * belowHeadings;
+        if (!prose && ((level && uneven > UNEVEN * fifth_) || headed) &&
             white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};
         const int article = std::min(Height(upper[0]), Height(upper[1]));
@@ -207,7 +229,8 @@ private:
             return {white.size() / (BELOW_ARTICLE * fifth_), true, true};
         if (prose && !level)
             return {};
-        return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other)};
+        return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other),
+                columns && other};
     }
 
     const Texts &pictures_;

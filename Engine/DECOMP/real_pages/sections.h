@@ -9,7 +9,7 @@ namespace decomp {
 
 struct SectionEnd {
     RECT line{};        // across the texts
-    bool cards = false; // side by side above it and below it: an alley between them goes on
+    bool columns = false; // side by side above it and below it: an alley between them goes on
 };
 
 // `fifth` is a fifth of an inch.
