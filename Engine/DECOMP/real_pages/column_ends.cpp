@@ -13,35 +13,43 @@ public:
         : page_(page), texts_(page.texts), pictures_(page.pictures), slack_(page.slack), short_(page.shortUnit),
           width_(width), alleys_(alleys)
     {
+        for (const Block &b : texts_)
+            all_ = Hull(all_, b.rect);
+    }
+
+    // Titles in the middle of the page stand over all its columns, also where no text of the first one is as wide.
+    bool add_titles()
+    {
+        const size_t before = separators_.size();
+        const std::vector<RECT> texts = from_edge(true);
+        for (const RECT &title : texts) {
+            const auto beside = [&](const RECT &r) { return OverlapDown(r, title); };
+            if (Height(title) > 3 * short_ || !Near(title.left - all_.left, all_.right - title.right, short_) ||
+                std::count_if(texts.begin(), texts.end(), beside) > 1)
+                break;
+            separators_.push_back({0, title.bottom, width_, title.bottom});
+        }
+        return separators_.size() > before;
     }
 
     // The line at the head or the foot of the page is no part of its columns. It stands farther from them than it is high,
     // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
-    void add_running_lines()
+    void add_running_line(bool head)
     {
-        RECT all{};
-        for (const Block &b : texts_)
-            all = Hull(all, b.rect);
         const auto runs = [&](const RECT &line) {
-            const int left = line.left - all.left, right = all.right - line.right;
+            const int left = line.left - all_.left, right = all_.right - line.right;
             return std::min(left, right) <= short_ || Near(left, right, 2 * short_);
         };
-        for (const bool head : {true, false}) {
-            std::vector<RECT> rows;
-            for (const Block &b : texts_)
-                rows.push_back(head ? b.rect : RECT{b.rect.left, -b.rect.bottom, b.rect.right, -b.rect.top});
-            std::sort(rows.begin(), rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
-            RECT line{};
-            for (const RECT &r : rows) {
-                if (Empty(line) || r.top < line.bottom) {
-                    line = Hull(line, r);
-                    continue;
-                }
-                const int y = head ? line.bottom : -line.bottom;
-                if (Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line))
-                    separators_.push_back({0, y, width_, y});
-                break;
+        RECT line{};
+        for (const RECT &r : from_edge(head)) {
+            if (Empty(line) || r.top < line.bottom) {
+                line = Hull(line, r);
+                continue;
             }
+            const int y = head ? line.bottom : -line.bottom;
+            if (Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line))
+                separators_.push_back({0, y, width_, y});
+            return;
         }
     }
 
@@ -169,11 +177,22 @@ public:
     std::vector<RECT> separators_;
 
 private:
+    // The texts from the head of the page downwards, or as from its foot upwards.
+    std::vector<RECT> from_edge(bool head) const
+    {
+        std::vector<RECT> rows;
+        for (const Block &b : texts_)
+            rows.push_back(head ? b.rect : RECT{b.rect.left, -b.rect.bottom, b.rect.right, -b.rect.top});
+        std::sort(rows.begin(), rows.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        return rows;
+    }
+
     bool across(const RECT &a, const RECT &b) const { return page_.across(a, b); }
 
     const PageTexts &page_;
     const std::vector<Block> &texts_, &pictures_;
     const int slack_, short_, width_;
+    RECT all_{}; // texts
     std::vector<Alley> &alleys_;
 };
 
@@ -183,7 +202,9 @@ std::vector<RECT> FindEndsOfColumns(const PageTexts &texts, const OrderPage &pag
 {
     Ends ends(texts, page.pageWidth, alleys);
     if (!page.oneBlock) {
-        ends.add_running_lines();
+        if (!ends.add_titles())
+            ends.add_running_line(true);
+        ends.add_running_line(false);
         ends.add_ends_of_sections(page);
     }
     ends.add_table_rows();
