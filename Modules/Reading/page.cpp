@@ -450,23 +450,30 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     return result;
 }
 
-// The upright sides of a frame, thin strokes from one rule to another, are no letters of the field inside.
-void drop_sides(const Ink &ink, const std::vector<Box> &rules, std::vector<TextLine> &lines)
+// The upright sides of a frame, thin strokes from one rule to another, are no letters of the field inside. Where the zone ends
+// at the letters, they run through it.
+void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rules, Text &text)
 {
-    constexpr int THIN = 6; // times as high as wide
-    constexpr int NEAR = 4; // pixels; the rules took their frayed edges along
+    constexpr int THIN = 6;                                    // times as high as wide
+    const int near = std::max(4, typical_height(text.ink) / 7); // the rules took their frayed edges along
     const auto meets = [&](int x, int y) {
         return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
-            return x >= rule.left - NEAR && x < rule.right + NEAR && y >= rule.top - NEAR && y <= rule.bottom + NEAR;
+            return x >= rule.left - near && x < rule.right + near && y >= rule.top - near && y <= rule.bottom + near;
         });
     };
-    for (TextLine &line : lines)
+    const auto leaves = [&](int x, int last, int next) {
+        return (last == area.top || last == area.bottom - 1) && next >= 0 && next < page.height() &&
+               page.is_black(x, next);
+    };
+    for (TextLine &line : text.lines)
         std::erase_if(line.blobs, [&](uint32_t blob) {
-            const Box &box = ink.blobs[blob].box;
+            const Box &box = text.ink.blobs[blob].box;
             const int middle = (box.left + box.right) / 2;
-            return box.height() >= THIN * box.width() && meets(middle, box.top) && meets(middle, box.bottom);
+            return box.height() >= THIN * box.width() &&
+                   (meets(middle, box.top) || leaves(middle, box.top, box.top - 1)) &&
+                   (meets(middle, box.bottom) || leaves(middle, box.bottom - 1, box.bottom));
         });
-    std::erase_if(lines, [](const TextLine &line) { return line.blobs.empty(); });
+    std::erase_if(text.lines, [](const TextLine &line) { return line.blobs.empty(); });
 }
 
 // What is no letter, and is taken out of a zone before it is read.
@@ -504,7 +511,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             texts.push_back({i, &shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
-            drop_sides(text.ink, rules, text.lines);
+            drop_sides(page, jobs[i].area, rules, text);
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
             if (shades.empty())

@@ -452,6 +452,29 @@ TEST_CASE("short lines between the cells of a row are no letters, however close 
     CHECK(page.text() == "Date Order Contact Due");
 }
 
+TEST_CASE("the sides of a box that run through a zone are no letters, and those of an l are one")
+{
+    for (const bool boxed : {true, false}) {
+        Sheet sheet(900, 300, 300);
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.move(100, 150);
+        sheet.write(U"Pack all");
+        int right = 0, top = 300, bottom = 0;
+        for (const SetLetter &letter : sheet.letters) {
+            right = std::max(right, letter.right);
+            top = std::min(top, letter.top);
+            bottom = std::max(bottom, letter.bottom);
+        }
+        for (const int x : {60, right + 40})
+            if (boxed)
+                sheet.rule(x, 60, 5, 160);
+        Page page(sheet);
+        page.add_zone({50, top, right + 60, bottom});
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "Pack all");
+    }
+}
+
 TEST_CASE("the side of a cell and the frame around a word are no letters, and III is no frame")
 {
     const struct {
