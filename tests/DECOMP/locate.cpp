@@ -184,22 +184,19 @@ TEST_CASE("columns run around a quotation and around a picture")
     }
 }
 
-TEST_CASE("alleys run down beside the longer column, also past words that touch")
+TEST_CASE("columns stay apart where the last one is short and where words of two touch")
 {
     for (const RECT &last : {RECT{1580, 300, 2220, 480}, RECT{1580, 300, 2220, 2480}}) {
         DrawnPage page(2480, 3508);
-        for (const RECT &column : {RECT{200, 300, 840, 2480}, RECT{890, 300, 1530, 2480}, last})
+        const RECT columns[] = {{200, 300, 840, 2480}, {890, 300, 1530, 2480}, last};
+        for (const RECT &column : columns)
             page.text(column);
         if (last.bottom > 2000)
             page.text({840, 1500, 890, 1530});
-        PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
-        REQUIRE(alleys.size() == 2);
-        for (const decomp::Alley &alley : alleys) {
-            CHECK(alley.rect.top < 310);
-            CHECK(alley.rect.bottom > 2400);
-        }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == 3);
+        for (int i = 0; i < 3; ++i)
+            CHECK(Contains(Widened(columns[i], 60), page.image.Zone(i).rect));
     }
 }
 

@@ -49,7 +49,7 @@ public:
             Chain chain = chain_from(first, used, 3 * words_.height(), least_);
             if (!long_enough(chain) || !close_together(chain) || !between_prose(chain)) {
                 chain = chain_from(first, used, 2 * c_.yres, 3 * words_.height() / 2);
-                if (!between_twins(chain) && !beside_short_column(chain = narrow_chain_from(first, used)))
+                if (!between_twins(chain))
                     continue;
             }
             for (const size_t g : chain.gaps)
@@ -142,19 +142,6 @@ private:
             strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
             chain.gaps.push_back(g);
         }
-        return chain;
-    }
-
-    // As far as words stand close to it on both sides.
-    Chain narrow_chain_from(size_t first, const std::vector<bool> &used) const
-    {
-        Chain chain = chain_from(first, used, 3 * words_.height(), least_);
-        const int most = Width(chain.strip) + 2 * words_.height();
-        const auto end =
-            std::find_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return Width(gaps_[g].white) > most; });
-        chain.gaps.erase(end, chain.gaps.end());
-        if (!chain.gaps.empty())
-            chain.strip.bottom = gaps_[chain.gaps.back()].white.bottom;
         return chain;
     }
 
@@ -284,18 +271,6 @@ private:
         const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
         return usual >= std::max(8 * words_.height(), c_.xres * 3 / 4) && 2 * full >= std::ssize(lines) &&
                2 * near >= std::ssize(lines);
-    }
-
-    // The last column of a text often ends after a few lines. Beside it the one before goes on, as wide as it is.
-    bool beside_short_column(const Chain &chain) const
-    {
-        if (chain.gaps.size() < 2 || !close_together(chain))
-            return false;
-        const auto [before, behind] = columns_beside(chain);
-        const int width = Width(before), wordWidth = 3 * words_.height(); // that may stay white at the end of a line
-        const int lines = Quotient(end_of(before, behind, chain) - chain.strip.bottom, pitch_of(chain));
-        return width >= std::max(8 * words_.height(), c_.xres * 3 / 4) && Near(width, Width(behind), wordWidth) &&
-               lines >= FEWEST_LINES;
     }
 
     std::pair<RECT, RECT> columns_beside(const Chain &chain) const
