@@ -5,6 +5,7 @@
 // the search for columns takes that for a table it stays one; else the blocks come back as they were. One gap is enough
 // where numbers answer words line by line: prices, or years in front of what happened.
 
+#include "DECOMP/blocks/saved_blocks.h"
 #include "DECOMP/real_pages/label_rows.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/writing_lines.h"
@@ -244,27 +245,6 @@ private:
     const Context &c_;
 };
 
-struct Saved {
-    std::vector<Block> blocks;
-    int leading;
-    Records<Segment> segments;
-    Records<TextLine> lines;
-
-    explicit Saved(const Context &c)
-        : blocks(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading(c.firstWorking), segments(c.segments),
-          lines(c.lines)
-    {
-    }
-    void restore(Context &c) const
-    {
-        std::copy(blocks.begin(), blocks.end(), c.blocks.begin());
-        c.blockCount = int(blocks.size());
-        c.firstWorking = leading;
-        c.segments = segments;
-        c.lines = lines;
-    }
-};
-
 // Cuts away what stands above and below. False when a line lies in the area only in part.
 bool free_area(Context &c, const RECT &area)
 {
@@ -331,7 +311,7 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     if (AlleyAcross(c, area))
         return false;
     constexpr int MANY_LINES = 12; // a few may look like columns by chance
-    const Saved before(c);
+    const SavedBlocks before(c);
     bool isText = false; // then its lower rows are none either
     if (free_area(c, area)) {
         Block whole;

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "DECOMP/blocks/saved_blocks.h"
 #include "DECOMP/tables/tables.h"
 #include "Ground/stop_point.h"
 #include "IMG/cells.h"
@@ -78,38 +79,14 @@ bool is_trivial(const CTable &table, bool allowed)
     return allAt(&RECT::left) || (!allowed && allAt(&RECT::top));
 }
 
-// What a pass found. A table that grows over its neighbours and then is none gives them back.
-class Found {
-public:
-    explicit Found(const Context &c)
-        : blocks_(c.blocks.begin(), c.blocks.begin() + c.blockCount), leading_(c.firstWorking), segments_(c.segments),
-          lines_(c.lines)
-    {
-    }
-
-    bool lost_table(const Context &c) const
-    {
-        return std::any_of(blocks_.begin(), blocks_.end(), [&](const Block &b) {
-            return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
-                                           [&](const Block &now) { return now.table && Overlap(now.rect, b.rect); });
-        });
-    }
-
-    void restore(Context &c) const
-    {
-        std::copy(blocks_.begin(), blocks_.end(), c.blocks.begin());
-        c.blockCount = int(blocks_.size());
-        c.firstWorking = leading_;
-        c.segments = segments_;
-        c.lines = lines_;
-    }
-
-private:
-    std::vector<Block> blocks_;
-    int leading_;
-    Records<Segment> segments_;
-    Records<TextLine> lines_;
-};
+// A table that grows over its neighbours and then is none gives them back.
+bool lost_table(const Context &c, const std::vector<Block> &before)
+{
+    return std::any_of(before.begin(), before.end(), [&](const Block &b) {
+        return b.table && std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                                       [&](const Block &now) { return now.table && Overlap(now.rect, b.rect); });
+    });
+}
 
 class Passes {
 public:
@@ -118,13 +95,13 @@ public:
     ZOVERR run()
     {
         ZOVERR code = ZOV_OK;
-        std::optional<Found> before;
+        std::optional<SavedBlocks> before;
         for (int pass = 0; pass < MOST_PASSES; ++pass) {
             for (int i = 0; i < c_.blockCount; ++i)
                 c_.blocks[i].next = c_.blocks[i].type;
             code = try_blocks();
             ReportDecompProgress(c_);
-            if (before && before->lost_table(c_)) {
+            if (before && lost_table(c_, before->blocks())) {
                 before->restore(c_);
                 break;
             }
