@@ -195,21 +195,17 @@ void add_rows(std::vector<RECT> &rows, RECT area)
     rows.push_back(area);
 }
 
-// Names and numbers, and beside them names and numbers again: contents and price lists in two columns. The white in the
-// middle parts two lists.
-bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
+// Rows, and beside them rows again: contents and price lists in two columns. The white in the middle parts two lists (18 of 19
+// on known pages).
+bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
-    const auto same = [](const Column &a, const Column &b) {
-        return OverlapAcross(a.rect, b.rect) && OverlapDown(a.rect, b.rect);
+    const auto any_across = [&](Column ColumnPair::*shared, const Column &column) {
+        return std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
+            return p.across > LIKELY && Overlap((p.*shared).rect, column.rect);
+        });
     };
-    const auto are_names = [&](const Column &names, const Column &numbers) { // wider than a dash among times
-        return !IsNumbers(c, names) && names.mean_width() > 2 * numbers.mean_width();
-    };
-    return IsNumbers(c, middle.left) && are_names(middle.right, middle.left) &&
-           std::any_of(pairs.begin(), pairs.end(),
-                       [&](const ColumnPair &p) { return same(p.right, middle.left) && are_names(p.left, p.right); }) &&
-           std::any_of(pairs.begin(), pairs.end(),
-                       [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
+    return middle.across < -LIKELY && any_across(&ColumnPair::right, middle.left) &&
+           any_across(&ColumnPair::left, middle.right);
 }
 
 } // namespace
@@ -220,19 +216,18 @@ void DecideColumnPairs(Context &c)
     c.pairs = Search(c).pairs();
     for (ColumnPair &pair : c.pairs) {
         pair.measures = MeasurePair(c, pair.left, pair.right);
+        pair.across = ReadAcross(pair.measures);
+    }
+    for (const ColumnPair &pair : c.pairs) {
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
-        if (begins_again(c, c.pairs, pair)) {
-            apart.push_back(pair);
-            continue;
-        }
-        const float across = ReadAcross(pair.measures);
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
-        // A full column may end there by itself: prose, or the prices before the names of the next list.
-        if (across > (pair.left.prose() ? SURE : LIKELY) && !c.words.any_in(gap)) // else another column stands between
+        // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
+        // gap is another column.
+        if (pair.across > (pair.left.prose() ? SURE : LIKELY) && !c.words.any_in(gap))
             add_rows(c.readAcross, all);
-        else if (across < -SURE)
+        else if (pair.across < -SURE || parts_lists(c.pairs, pair))
             apart.push_back(pair);
     }
     std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });

@@ -15,6 +15,7 @@ struct Context;
 struct ColumnPair {
     Column left, right;
     PairMeasures measures{}; // what the rule is asked with, and learns from
+    float across = 0;        // its answer
 };
 
 // Finds all pairs of the page (Context::pairs) and asks of each whether it is read across (read_across.h). Where that is

@@ -6,6 +6,8 @@
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/turned_boxes.h"
+#include "img.h"
+#include "imgproc.h"
 
 namespace decomp {
 
@@ -91,12 +93,29 @@ bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
     return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -SURE;
 }
 
+// Dashes behind prices are no words, and belong to their column all the same. Lines across the white part nothing.
+RECT without_marks(const Context &c, const RECT &white)
+{
+    std::vector<uint16_t> ink(size_t(std::max(Width(white), 0)) + 1);
+    if (Empty(white) || ImageRowHist(c.image, &white, ink.data()) != ZOV_OK)
+        return white;
+    Span widest = {}, free = {};
+    for (int x = 0; x < Width(white); ++x) {
+        free = {ink[size_t(x)] ? x + 1 : free.left, x + 1};
+        if (free.width() > widest.width())
+            widest = free;
+    }
+    return 2 * widest.width() < Width(white)
+               ? white
+               : RECT{white.left + widest.left, white.top, white.left + widest.right, white.bottom};
+}
+
 } // namespace
 
 RECT WhiteBetween(const Context &c, const ColumnPair &pair)
 {
     const RECT white = White(c, pair, false).reach(), longer = White(c, pair, true).reach();
-    return Height(longer) > Height(white) && is_read_down(c, pair, longer) ? longer : white;
+    return Height(longer) > Height(white) && is_read_down(c, pair, longer) ? longer : without_marks(c, white);
 }
 
 } // namespace decomp
