@@ -220,9 +220,22 @@ private:
 
     int white_below(size_t row) const { return row + 1 < rows.count() ? rows.white_above(row + 1) : INT32_MAX; }
 
+    // Its texts are read one after the other, not across: addresses above the items of an invoice.
+    bool is_parted(size_t row) const
+    {
+        const Row &r = rows[row];
+        const int middle = (r.rect.top + r.rect.bottom) / 2;
+        return std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) {
+            return alley.rect.top < middle && alley.rect.bottom > middle &&
+                   r.stands_on_both_sides({alley.rect.left, alley.rect.right});
+        });
+    }
+
     // Rows farther apart than those of a text are one table where they stand at even distances.
     bool near(size_t above, size_t below) const
     {
+        if (is_parted(above) || is_parted(below))
+            return false;
         const int white = white_below(above), height = Height(rows[above].rect);
         return white < c_.yres / 3 ||
                (white < 4 * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
