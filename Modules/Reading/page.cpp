@@ -9,6 +9,7 @@
 #include "accents.h"
 #include "address_signs.h"
 #include "chr.h"
+#include "decimal_points.h"
 #include "faint.h"
 #include "figure_shapes.h"
 #include "fractions.h"
@@ -654,6 +655,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
     });
     std::vector<ReadZone> result = work_->result();
     correct_figures(page_, result);
+    correct_decimal_points(result);
     read_list_pictures(page_, result);
     return result;
 }

@@ -793,6 +793,20 @@ TEST_CASE("a figure is what the others of its shape on the page are")
         CHECK_MESSAGE(text.find(amount) != text.npos, amount);
 }
 
+TEST_CASE("a point is none of the commas that other pages have")
+{
+    Sheet sheet(900, 400, 150);
+    sheet.font(URW + "URWGothic-BookOblique.otf", 12);
+    for (const char32_t *line : {U"1.1 What is it", U"1.3 Copying", U"8.4 Filter", U"9.1 Events", U"14.2 Notes"}) {
+        sheet.write(line);
+        sheet.newline();
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
 TEST_CASE("noise is no text")
 {
     Sheet sheet(1600, 500, 200);
