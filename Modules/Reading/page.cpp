@@ -451,11 +451,12 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     return result;
 }
 
+constexpr int THIN = 6; // times as high as wide
+
 // The upright sides of a frame, thin strokes from one rule to another, are no letters of the field inside. Where the zone ends
 // at the letters, they run through it.
 void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rules, Text &text)
 {
-    constexpr int THIN = 6;                                    // times as high as wide
     const int near = std::max(4, typical_height(text.ink) / 7); // the rules took their frayed edges along
     const auto meets = [&](int x, int y) {
         return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
@@ -475,6 +476,33 @@ void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rul
                    (meets(middle, box.bottom) || leaves(middle, box.bottom - 1, box.bottom));
         });
     std::erase_if(text.lines, [](const TextLine &line) { return line.blobs.empty(); });
+}
+
+// A browser draws a frame around each cell: the pieces of a faint one came out as "[8338" or "16448". They are higher than all
+// letters, or thinner.
+void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, int resolution,
+                          std::vector<TextLine> &lines)
+{
+    constexpr float HIGHER = 1.12f, HAIRLINE = 0.07f; // heights of the line's tallest letter
+    const int near = resolution / 12;
+    const auto is_stroke = [](const Box &box) { return box.height() >= THIN * box.width(); };
+    const auto is_at_side = [&](const Box &box) {
+        const int x = (box.left + box.right) / 2;
+        return std::ranges::any_of(cells, [=](const TableCell &cell) {
+            return std::abs(x - cell.box.left) <= near || std::abs(x - cell.box.right) <= near;
+        });
+    };
+    for (TextLine &line : lines) {
+        int tallest = 0;
+        for (uint32_t blob : line.blobs)
+            if (const Box &box = ink.blobs[blob].box; !is_stroke(box))
+                tallest = std::max(tallest, box.height());
+        std::erase_if(line.blobs, [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            return tallest > 0 && is_stroke(box) && is_at_side(box) &&
+                   (float(box.height()) > HIGHER * float(tallest) || float(box.width()) < HAIRLINE * float(tallest));
+        });
+    }
 }
 
 // What is no letter, and is taken out of a zone before it is read.
@@ -513,6 +541,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             drop_sides(page, jobs[i].area, rules, text);
+            drop_pieces_of_sides(text.ink, jobs[i].cells, resolution, text.lines);
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
             if (shades.empty())

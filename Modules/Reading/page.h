@@ -20,7 +20,9 @@ struct ZoneJob {
     bool operator==(const ZoneJob &) const = default;
 };
 
-// Whether a zone that takes these characters takes bullets. Boxes to tick count as such: they are beside the characters that a
+// Whether a zone that takes these characters passes over letters or digits.
+bool is_limited(const std::string &allowed);
+// Whether it takes bullets. Boxes to tick count as such: they are beside the characters that a
 // zone's set names.
 bool allows_signs(const std::string &allowed);
 

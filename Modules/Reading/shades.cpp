@@ -75,6 +75,28 @@ public:
         }
     }
 
+    // The pale side of a cell is no ink, but runs past the text, from one end of the drawing to the other.
+    void erase_pale_rules_beside(const Box &box, int reach, const Stretched &shades)
+    {
+        constexpr int WHOLE = 16; // of so many rows one may be missing
+        const Box own = common(shrunk(box), area_);
+        const auto is_ruled = [&](int x) {
+            int missing = area_.height() / WHOLE;
+            for (int y = area_.top; y < area_.bottom; ++y)
+                if (shades[shades_.line(y)[x]] == WHITE && --missing < 0)
+                    return false;
+            return true;
+        };
+        const auto erase_between = [&](int left, int right) {
+            for (int x = std::max(left, area_.left); x < std::min(right, area_.right); ++x)
+                if (is_ruled(x))
+                    for (int y = area_.top; y < area_.bottom; ++y)
+                        line(y)[x - area_.left] = WHITE;
+        };
+        erase_between(own.left - reach, own.left);
+        erase_between(own.right, own.right + reach);
+    }
+
     void erase(const Box &box)
     {
         const Box part = grown(shrunk(box), SOFT, area_);
@@ -185,6 +207,8 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
         wanted[blobs[i]] = true;
         drawing.copy(ink.blobs[blobs[i]].box, reach, stretched[i]);
     }
+    for (size_t i = 0; i < blobs.size(); ++i)
+        drawing.erase_pale_rules_beside(ink.blobs[blobs[i]].box, reach, stretched[i]);
     for (const Box &rule : rules)
         drawing.erase(rule);
     for (size_t i = 0; i < ink.blobs.size(); ++i)

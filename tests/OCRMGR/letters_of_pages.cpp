@@ -793,6 +793,15 @@ TEST_CASE("a figure is what the others of its shape on the page are")
         CHECK_MESSAGE(text.find(amount) != text.npos, amount);
 }
 
+TEST_CASE("the pale side of a cell is no figure")
+{
+    Page page(QV_TEST_DATA "/pale_sides.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "8338 18.10.2026 Due Shipping");
+}
+
 TEST_CASE("a point is none of the commas that other pages have")
 {
     Sheet sheet(900, 400, 150);
