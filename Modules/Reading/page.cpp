@@ -10,6 +10,7 @@
 #include "address_signs.h"
 #include "chr.h"
 #include "decimal_points.h"
+#include "drawings.h"
 #include "faint.h"
 #include "figure_shapes.h"
 #include "fractions.h"
@@ -178,14 +179,6 @@ std::vector<std::vector<uint32_t>> share_blobs(const std::vector<CharacterLine> 
         }
     }
     return shares;
-}
-
-// Whether a zone that takes these characters passes over letters or digits.
-bool is_limited(const std::string &allowed)
-{
-    constexpr std::string_view COMMON = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    return !allowed.empty() &&
-           std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
 }
 
 // What a limited zone passes over belongs to none of its letters.
@@ -611,6 +604,13 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
 
 } // namespace
 
+bool is_limited(const std::string &allowed)
+{
+    constexpr std::string_view COMMON = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    return !allowed.empty() &&
+           std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
+}
+
 bool allows_signs(const std::string &allowed) { return allowed.empty() || allowed.find("\u2022") != allowed.npos; }
 
 struct PageReading::Work {
@@ -651,6 +651,7 @@ std::vector<ReadZone> PageReading::Work::result()
     for (Text &text : texts)
         for (std::vector<ReadLine> &band : text.read)
             std::move(band.begin(), band.end(), std::back_inserter(result[text.job].lines));
+    drop_drawings(jobs, result);
     for (size_t i = 0; i < jobs.size(); ++i) {
         if (!jobs[i].cells.empty())
             result[i].lines = join_columns(std::move(result[i].lines));
