@@ -46,14 +46,6 @@ void MeasurePage(Context &c)
 
 namespace {
 
-template <class Step>
-void run(Context &c, const char *name, Step step)
-{
-    stop_point();
-    if (StepRuns(name))
-        step(c);
-}
-
 // A second, more careful binarisation of a grey page. Where the two differ, there are shades; a text block with many
 // of them is a picture.
 class SecondBinarisation {
@@ -159,7 +151,7 @@ void clear_blocks(Context &c)
 // trial; when that finds columns, the table goes.
 void check_table_or_columns(Context &c)
 {
-    run(c, "FindRuleTables", FindRuleTables);
+    FindRuleTables(c);
     if (c.firstWorking != 1)
         return;
     const Block table = c.blocks[0];
@@ -321,72 +313,130 @@ void shaded_text_to_pictures(Context &c)
             b.type = PICTURE;
 }
 
+// ---- the road of a page ----
+
+bool always(const Context &) { return true; }
+bool words_make_tables(const Context &c) { return c.nonGridded && !c.singleColumn; }
+
+struct Step {
+    const char *name;
+    void (*run)(Context &);
+    bool (*when)(const Context &) = always;
+};
+
+// Before the page is cut into blocks.
+constexpr Step LOOK_AT_PAGE[] = {
+    {"FindPhotographs", find_photographs}, // bar codes as well; no rule lies in one
+    {"FindAlleys", find_alleys},           // words and their rows, the white between columns, what is read across it
+    {"FindRuleTables", check_table_or_columns},
+    {"FindOpenTables", FindOpenTables, words_make_tables}, // without upright lines
+    {"KeepListsWhole", KeepListsWhole, words_make_tables}, // until ReleaseLists
+};
+
+// Then the page is smeared, and the pipeline (pipeline.cpp) makes blocks of what hangs together.
+constexpr Step SETTLE_BLOCKS[] = {
+    {"MergeRuledBlocks", MergeRuledBlocks}, // text between the same rules
+    {"ReleaseLists", ReleaseLists},
+};
+
+// From here on each block knows its words and lines.
+constexpr Step CUT_BY_WORDS[] = {
+    {"SetQuotationsApart", SetQuotationsApart},     // and headlines, from the columns around them
+    {"CutAtAlleys", CutAtAlleys},                   // what smearing has joined all the same
+    {"PartTextFromPictures", PartTextFromPictures}, // that it runs around
+    {"SplitBlocks", SplitBlocks},                   // at changes of the print, in steps of its own (block_splits.cpp)
+    {"CutProseFromTables", CutProseFromTables},
+    {"TablesFromWords", TablesFromWords, words_make_tables}, // rows that lie in several blocks
+};
+
+// Then each block is tried as a table (table_passes.cpp).
+constexpr Step AFTER_TABLES[] = {
+    {"MergeSplitTitles", MergeSplitTitles}, // that were cut to find tables
+    {"DemoteTables", demote_tables_without_grid, [](const Context &c) { return !c.nonGridded; }},
+    {"PartTableTitles", PartTableTitles},
+    {"TakeLargePrint", TakeLargePrint}, // letters as large as pictures
+};
+
+constexpr Step FINISH[] = {
+    {"ColumnSplit", ColumnSplit}, // texts side by side with white over their whole height
+    {"ShadedTextToPictures", shaded_text_to_pictures},
+    {"NoiseToPictures", NoiseToPictures},
+    {"ExtendPictures", ExtendPictures}, // as wide as the column
+    {"MergeGraphicBlocks", merge_graphic_blocks},
+    {"TakePrintOnPictures", TakePrintOnPictures},
+    {"MarkGriddedBlocks", mark_gridded_blocks},
+    {"OrderBlocks", PutInReadingOrder},
+    {"DivideBlocks", DivideBlocks},     // columns inside a block, read in its place
+    {"JoinRightNotes", JoinRightNotes}, // dates at the right margin, beside what happened
+    {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
+    {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move
+    {"TakeLeftOutText", TakeLeftOutText},     // text outside all blocks gets into one
+};
+
+template <size_t COUNT>
+void run(Context &c, const Step (&steps)[COUNT])
+{
+    for (const Step &step : steps) {
+        stop_point();
+        if (step.when(c) && StepRuns(step.name))
+            step.run(c);
+    }
+}
+
 ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 {
     return StepRuns("RunTablePasses") ? RunTablePasses(c, oneZone, force) : ZOV_OK;
 }
 
+ZOVERR export_as_found(Context &c)
+{
+    compact_for_export(c);
+    mark_gridded_blocks(c);
+    return ExportBlocksInOrder(c);
+}
+
 } // namespace
+
+std::vector<const char *> FlowStepNames()
+{
+    std::vector<const char *> names = {"RunTablePasses"};
+    const auto add = [&](const auto &steps) {
+        for (const Step &step : steps)
+            names.push_back(step.name);
+    };
+    add(LOOK_AT_PAGE);
+    add(SETTLE_BLOCKS);
+    add(CUT_BY_WORDS);
+    add(AFTER_TABLES);
+    add(FINISH);
+    return names;
+}
 
 ZOVERR LocatePage(Context &c)
 {
     const SecondBinarisation second(c);
     const PrintSize printSize(c);
-    run(c, "FindPhotographs", find_photographs);
-    run(c, "FindAlleys", find_alleys);
-    check_table_or_columns(c);
-    if (c.nonGridded && !c.singleColumn) {
-        run(c, "FindOpenTables", FindOpenTables);
-        run(c, "KeepListsWhole", KeepListsWhole);
-    }
+    run(c, LOOK_AT_PAGE);
     const bool allInOne = SegmentReducedImage(c);
-    run(c, "MergeRuledBlocks", MergeRuledBlocks);
-    ReleaseLists(c);
-    if (allInOne) {
-        compact_for_export(c);
-        mark_gridded_blocks(c);
-        return ExportBlocksInOrder(c);
-    }
+    run(c, SETTLE_BLOCKS);
+    if (allInOne)
+        return export_as_found(c);
     compact_segment_blocks(c);
-    run(c, "GrowToFrames", GrowToFrames);
+    GrowToFrames(c); // text that hung together with its frame
     LinesFromSegmentation(c, false);
-    run(c, "SetQuotationsApart", SetQuotationsApart);
-    run(c, "CutAtAlleys", CutAtAlleys);
-    run(c, "PartTextFromPictures", PartTextFromPictures);
-    run(c, "SplitBlocks", SplitBlocks);
-    run(c, "CutProseFromTables", CutProseFromTables);
-    run(c, "TablesFromWords", TablesFromWords);
+    run(c, CUT_BY_WORDS);
     ReportDecompProgress(c);
-    ZOVERR code = run_table_passes(c, false, false);
-    if (code == ZOV_OK) {
-        run(c, "MergeSplitTitles", MergeSplitTitles);
-        if (!c.nonGridded)
-            demote_tables_without_grid(c);
-    }
-    run(c, "PartTableTitles", PartTableTitles);
-    run(c, "TakeLargePrint", TakeLargePrint);
+    const ZOVERR code = run_table_passes(c, false, false);
+    if (code == ZOV_OK)
+        run(c, AFTER_TABLES);
     ReportDecompProgress(c);
     if (code == ZOV_OK && !count_text_blocks(c)) // a cover: all of it hangs together, and there is a title
-        run(c, "TakePrintOnPictures", TakePrintOnPictures);
+        TakePrintOnPictures(c);
     if (code != ZOV_OK || !count_text_blocks(c)) {
-        compact_for_export(c);
-        mark_gridded_blocks(c);
-        const ZOVERR exported = ExportBlocksInOrder(c);
+        const ZOVERR exported = export_as_found(c);
         return code ? code : exported;
     }
-    run(c, "ColumnSplit", ColumnSplit);
-    shaded_text_to_pictures(c);
-    run(c, "NoiseToPictures", NoiseToPictures);
-    run(c, "ExtendPictures", ExtendPictures);
-    merge_graphic_blocks(c);
-    run(c, "TakePrintOnPictures", TakePrintOnPictures);
-    mark_gridded_blocks(c);
-    run(c, "OrderBlocks", PutInReadingOrder);
-    run(c, "DivideBlocks", DivideBlocks);
-    run(c, "JoinRightNotes", JoinRightNotes);
-    run(c, "FinalBlockCleanup", FinalBlockCleanup);
-    run(c, "EndAtWholeLetters", EndAtWholeLetters);
-    run(c, "TakeLeftOutText", TakeLeftOutText);
+    run(c, FINISH);
     ReportDecompProgress(c);
     SaveDebugCopies(c);
     compact_for_export(c);
@@ -398,7 +448,7 @@ ZOVERR LocatePageFast(Context &c)
     SegmentReducedImage(c);
     compact_segment_blocks(c);
     mark_gridded_blocks(c);
-    run(c, "FinalBlockCleanup", FinalBlockCleanup);
+    FinalBlockCleanup(c);
     SaveDebugCopies(c);
     compact_for_export(c);
     return ExportBlocks(c);

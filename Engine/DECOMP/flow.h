@@ -18,7 +18,8 @@ void MeasurePage(Context &);
 // What DecompLocate does. `look`, when given, sees the context after the zones are made.
 ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
 
-ZOVERR LocatePage(Context &);
+ZOVERR LocatePage(Context &); // its steps stand in one table in flow.cpp
+std::vector<const char *> FlowStepNames();
 ZOVERR LocatePageFast(Context &);
 ZOVERR LocateGriddedTables(Context &);
 

@@ -1,4 +1,7 @@
-// Every step of a decomposition, in the order in which the pipeline and the main flow run them.
+// Every step of a decomposition, by the files that hold them.
+//
+// The order in which they run stands in three tables: LocatePage (flow.cpp) is the road of a page; it calls the pipeline
+// (pipeline.cpp), which makes blocks, and SplitBlocks (block_splits.cpp), which cuts them by their lines.
 //
 // A step works on the whole context and answers nothing, unless said otherwise. It never fails: what does not fit
 // into the block table is left out.

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "DECOMP/blocks/block_merges.h"
+#include "DECOMP/flow.h"
 #include "DECOMP/pipeline.h"
 
 namespace decomp {
@@ -22,17 +23,9 @@ bool StepRuns(const char *name)
 
 std::vector<const char *> StepNames()
 {
-    std::vector<const char *> names = PipelineStepNames();
-    const std::vector<const char *> splits = SplitStepNames();
-    names.insert(names.end(), splits.begin(), splits.end());
-    for (const char *name :
-         {"FindPhotographs", "FindAlleys",         "FindRuleTables",       "MergeRuledBlocks",  "GrowToFrames",
-          "CutAtAlleys",     "SetQuotationsApart", "PartTextFromPictures", "SplitBlocks",       "CutProseFromTables",
-          "TablesFromWords", "RunTablePasses",     "TableNeighbourCuts",   "MergeSplitTitles",  "PartTableTitles",
-          "TakeLargePrint",  "ColumnSplit",        "NoiseToPictures",      "ExtendPictures",    "TakePrintOnPictures",
-          "OrderBlocks",     "DivideBlocks",       "JoinRightNotes",       "FinalBlockCleanup", "EndAtWholeLetters",
-          "TakeLeftOutText"})
-        names.push_back(name);
+    std::vector<const char *> names = {"TableNeighbourCuts"};
+    for (const std::vector<const char *> &more : {PipelineStepNames(), SplitStepNames(), FlowStepNames()})
+        names.insert(names.end(), more.begin(), more.end());
     return names;
 }
 

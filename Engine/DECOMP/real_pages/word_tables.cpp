@@ -353,8 +353,6 @@ bool make_table(Context &c, const RECT &area, Sure sure)
 
 void TablesFromWords(Context &c)
 {
-    if (!c.nonGridded || c.singleColumn)
-        return;
     for (const RECT &area : c.readAcross)
         make_table(c, area, Sure::AcrossRows);
     const Search page(c);
