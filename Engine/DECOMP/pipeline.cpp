@@ -77,60 +77,73 @@ struct Step {
 #name, name, when                                                                                              \
     }
 constexpr Step STEPS[] = {
-    STEP(GatherLeadingBlocks, always),
-    STEP(MergePictures, always),
-    STEP(ExtendRules, always),
-    STEP(DropShortRules, always),
-    STEP(FillSmallBoxes, always),
-    STEP(DropMarginBlocks, always),
-    STEP(FindMarkerColumns, always),
-    STEP(AbsorbSlivers, always),
-    STEP(ResolveContainment, always),
+    // rules, boxes and pictures
+    STEP(GatherLeadingBlocks, always), // to the leading region
+    STEP(MergePictures, always),       // with what they cover
+    STEP(ExtendRules, always),         // by short pieces on the same line
+    STEP(DropShortRules, always),      // shorter than an inch
+    STEP(FillSmallBoxes, always),      // with one text
+
+    // margins
+    STEP(DropMarginBlocks, always),  // what the edges of the sheet left
+    STEP(FindMarkerColumns, always), // bullets or numbers beside text
+    STEP(AbsorbSlivers, always),     // specks beside text, strips at the edges
+
+    // words become lines
+    STEP(ResolveContainment, always), // blocks that nearly lie in others
     STEP(LinkWordsOnLines, always),
-    STEP(CorrectSmearedEdges, first_pass),
+    STEP(CorrectSmearedEdges, first_pass), // back by what the smearing added
     STEP(EndAtAlleys, first_pass),
-    STEP(DropIsolatedRules, always),
-    STEP(BandSimplePage, simple_page),
-    STEP(ChainAlignedText, always),
-    STEP(AttachLastLines, always),
+    STEP(DropIsolatedRules, always), // with nothing on one side
+
+    // lines become texts
+    STEP(BandSimplePage, simple_page), // all that stands side by side is one
+    STEP(ChainAlignedText, always),    // lines close below each other, with the same edges
+    STEP(AttachLastLines, always),     // shorter ones below a paragraph
     STEP(FindCaptions, always),
     STEP(TablesFromRuleStacks, non_gridded),
-    STEP(ResolveOverlapsAndGrid, always),
+    STEP(ResolveOverlapsAndGrid, always), // overlapping blocks, then the regular columns of the page
     STEP(TablesFromBoxes, non_gridded),
     STEP(TablesFromRows, non_gridded),
-    STEP(JoinGridLineBreaks, always),
-    STEP(GroupAlignedColumns, always),
+    STEP(JoinGridLineBreaks, always),  // text that fell in two within a column
+    STEP(GroupAlignedColumns, always), // small blocks between aligned ones are rows
     STEP(MarkGridColumnText, always),
     STEP(MergeVerticalRuns, always),
     STEP(JoinHeadlinePieces, always),
-    STEP(JoinSplitLines, always),
-    STEP(BridgeLinePairs, always),
+    STEP(JoinSplitLines, always),  // pieces centred above or below a long line
+    STEP(BridgeLinePairs, always), // pairs of lines by the block that spans both
     STEP(TablesFromLabelColumns, always),
     STEP(MergeParagraphLines, always),
-    STEP(SettleSpanningBlocks, always),
+
+    // what is left over
+    STEP(SettleSpanningBlocks, always), // captions and headlines across columns stand apart
     STEP(MergeVerticalRuns, always),
     STEP(AbsorbThinStrips, always),
     STEP(CheckMarginSlivers, always),
-    STEP(MergeSmallBlocks, always),
+    STEP(MergeSmallBlocks, always), // with their nearest neighbour
     STEP(DropSpecksOnPictures, always),
-    STEP(BandSideBySide, always),
+    STEP(BandSideBySide, always), // on pages without columns
     STEP(MergeDownInBands, banded),
     STEP(MarkGridColumnText, always),
-    STEP(AttachUnderRules, always),
+    STEP(AttachUnderRules, always), // short rules that underline text
     STEP(MergeStacked, always),
-    STEP(DropTextFilledPictures, always),
+    STEP(DropTextFilledPictures, always), // frames around text
     STEP(CutOutOfPictures, always),
+
+    // bands, what stands in one column
     STEP(BuildColumnBands, always),
     STEP(MergeNarrowBands, always),
-    STEP(DropMarginBands, always),
+    STEP(DropMarginBands, always), // the edge of the next page
     STEP(FindTextArea, always),
-    STEP(MergeBands, non_gridded),
+    STEP(MergeBands, non_gridded), // that make a table or one text
     STEP(MergeRegularLines, always),
-    STEP(CheckRulesAndSlivers, always),
+
+    // last checks, and the order
+    STEP(CheckRulesAndSlivers, always), // noise has no letters
     STEP(CheckThinBlocks, always),
-    STEP(MergeClusters, always),
-    STEP(SettleKeptBlocks, always),
-    STEP(FindCaptionsAgain, always),
+    STEP(MergeClusters, always),     // many small blocks close to each other
+    STEP(SettleKeptBlocks, always),  // spanning ones are text again
+    STEP(FindCaptionsAgain, always), // for large pictures without one
     STEP(ComputeReadingOrder, always),
     STEP(MergeLineRuns, always),
     STEP(MergeRuleUnderLine, always),
