@@ -24,6 +24,7 @@
 #include "medians.h"
 #include "print_sizes.h"
 #include "raised_figures.h"
+#include "repeated_letters.h"
 #include "second_look.h"
 #include "signs.h"
 #include "slant.h"
@@ -420,6 +421,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
+        if (!is_limited(mode.allowed))
+            read_repeated_letters(letters, zone.ink, shares[i]);
         correct_spaces(letters, zone.ink, shares[i]);
         if (allows_signs(mode.allowed))
             read_list_sign(letters, zone.ink, shares[i]);

@@ -716,6 +716,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
+        {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
     for (const auto &c : cases) {
         Sheet sheet(1600, 300, 300);

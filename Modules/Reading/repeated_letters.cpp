@@ -1,0 +1,49 @@
+// The models end a letter where they see another one, and see nothing between two narrow ones that are alike. The ink of the
+// second one then belongs to no letter. Among small letters it may be another one's, whose dot or accent was lost.
+#include "repeated_letters.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+// As large, at the same height and as black.
+bool are_alike(const PlacedLetter &letter, const Blob &blob)
+{
+    int area = 0;
+    for (const Run &run : letter.ink)
+        area += run.right - run.left;
+    const Box &a = letter.box, &b = blob.box;
+    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1 &&
+           10 * std::abs(area - blob.area) <= area;
+}
+
+} // namespace
+
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    const float tall = tall_height(line);
+    for (uint32_t index : blobs) {
+        const Blob &blob = ink.blobs[index];
+        const int middle = (blob.box.left + blob.box.right) / 2;
+        const auto next = std::ranges::find_if(line, [=](const PlacedLetter &l) { return l.box.right > middle; });
+        if (next == line.begin() || (next != line.end() && next->box.left <= middle))
+            continue;
+        const PlacedLetter &last = *(next - 1);
+        if (!ChrIsAlNum(U2I(char16_t(last.character.code))) || is_small(last.character.code) ||
+            2 * float(last.box.height()) < tall || 3 * (blob.box.left - last.box.right) > last.box.height() ||
+            !are_alike(last, blob))
+            continue;
+        PlacedLetter letter{last.character, blob.box, {}};
+        letter.character.startsWord = false;
+        letter.character.rough = blob.box;
+        const std::span<const Run> runs = ink.runs_of(blob);
+        letter.ink.assign(runs.begin(), runs.end());
+        line.insert(next, std::move(letter));
+    }
+}
+
+} // namespace reading

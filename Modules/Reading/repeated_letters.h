@@ -1,0 +1,11 @@
+// Letters that stand twice side by side and are read once: 1.56 for 11.56, Part II for Part III.
+#pragma once
+
+#include "place.h"
+
+namespace reading {
+
+// `blobs` are those of the line.
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
+
+} // namespace reading
