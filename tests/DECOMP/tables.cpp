@@ -374,6 +374,48 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
+TEST_CASE("a line of words begins a row or goes on in the cells above it")
+{
+    struct Case {
+        const char *what;
+        const char *entry; // a digit for each column with words, | for the next line, _ for a ruling line
+        int step;          // from line to line
+        int times, rows;
+        const char *last = ""; // entry
+    };
+    for (const Case &k : {Case{"a ruling line below wrapped cells", "01|1|1_01|01_", 50, 3, 7, "01"},
+                          Case{"ruling lines between single rows, and two rows without one", "01_", 60, 6, 8, "01|01"},
+                          Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        int y = 500;
+        const auto draw = [&](const char *entry) {
+            for (; *entry; ++entry)
+                if (*entry == '|') {
+                    y += k.step;
+                } else if (*entry == '_') {
+                    page.fill({300, y + 42, 2000, y + 45});
+                    y += k.step;
+                } else {
+                    const int x = 300 + 700 * (*entry - '0');
+                    page.text({x, y, x + 300, y + 30});
+                }
+        };
+        for (int i = 0; i < k.times; ++i)
+            draw(k.entry);
+        draw(k.last);
+        tagZONE zone{};
+        zone.rect = {290, 490, 2010, y + 40};
+        zone.type = MERGED;
+        page.image.InsertZone(0, &zone);
+        REQUIRE(DecompLocateTable(page.image.Handle(), 0, 1) == ZOV_OK);
+        REQUIRE(page.image.Zone(0).Table());
+        int32_t rows = 0;
+        page.image.Zone(0).Table()->GetNumRows(rows);
+        CHECK(rows == k.rows);
+    }
+}
+
 TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor does small print below large")
 {
     struct Case {

@@ -1,8 +1,8 @@
 // The parts of a table search.
 //
 // Every block that is large enough is tried as a table (table_passes.cpp). Ruling lines give cells (table_cells.cpp),
-// white gaps between the words tell columns (table_columns.cpp), and both cut what the lines left whole
-// (table_structure.cpp).
+// white gaps between the words tell columns (table_columns.cpp) and lines of words rows (table_rows.cpp), and both cut what
+// the ruling lines left whole (table_structure.cpp).
 #pragma once
 
 #include "DECOMP/steps.h"
@@ -50,6 +50,8 @@ struct ColumnGaps {
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
 // Those that the rows of a table leave free and its head as well, when it has a word or more for each column: head_columns.cpp.
 std::vector<ColumnGap> GapsBelowHead(const Context &, const Block &, const std::vector<RECT> &words);
+// Cuts the block's table where a line of words begins a row: table_rows.cpp.
+void SplitTableRows(const Context &, const Block &, const std::vector<RECT> &words, const std::vector<ColumnGap> &);
 // Dots between two words of a line, as they lead to page numbers and prices.
 bool HasLeader(const Context &, const RECT &space);
 

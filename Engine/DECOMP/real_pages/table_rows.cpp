@@ -1,0 +1,323 @@
+// Rows of a table from the lines of words in it, beside those that ruling lines gave.
+//
+// A line begins a row or goes on in the cells above it. Three things tell, in this order: ruling lines, where they part the
+// rows; columns, when a line has words where the one above has none, or in all the same places; and the step from line to
+// line, which is shorter within a cell.
+
+#include <map>
+#include <set>
+
+#include "DECOMP/real_pages/rows.h"
+#include "DECOMP/tables/tables.h"
+#include "img.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+struct Line {
+    int top, bottom, centre, lowest;
+    int64_t weight;
+    Words words;
+
+    int free = 0, gap = 0; // where a cut above it may lie
+    bool certain = false;  // it stands below all words of the line above
+
+    std::map<size_t, RECT> texts;    // by columns
+    std::set<size_t> columns, above; // that it and the line above have words in
+    int step = 0;                    // from the line above
+    bool ruled = false;              // a ruling line parts it from the line above
+    bool across = false;             // a word lies over the border of two columns
+
+    explicit Line(const RECT &r)
+        : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)), words{r}
+    {
+    }
+    void add(const RECT &r)
+    {
+        const int64_t more = 2 * Width(r);
+        const auto mean = [&](int a, int b) { return int(Quotient(a * weight + b * more, weight + more)); };
+        centre = mean(centre, (r.top + r.bottom) / 2);
+        top = mean(top, r.top);
+        bottom = mean(bottom, r.bottom);
+        lowest = std::max(lowest, r.bottom);
+        weight += Width(r);
+        words.push_back(r);
+    }
+
+    bool repeats() const { return columns.size() > 1 && columns == above; }
+    bool begins_anew() const
+    {
+        return repeats() || across || !std::includes(above.begin(), above.end(), columns.begin(), columns.end());
+    }
+    bool is_name() const { return columns.size() == 1 && columns.contains(0); }
+    bool is_inner() const { return columns.size() == 1 && !columns.contains(0); }
+};
+
+class Rows {
+public:
+    Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
+        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps)
+    {
+    }
+
+    // Lines that overlap are only told apart when there are not more rows than lines.
+    void split()
+    {
+        int32_t rows = 1;
+        table_.GetNumRows(rows);
+        if (is_grid(rows) || is_form())
+            return;
+        find_lines(rows > 3 ? 0 : first_splitter());
+        compare_lines();
+        keep_beginnings();
+        for (const Line &line : lines_)
+            rows += line.certain && cut(line);
+        const int doubtful = int(std::count_if(
+            lines_.begin(), lines_.end(), [this](const Line &line) { return !line.certain && place_for(line) >= 0; }));
+        if (rows >= b_.lineCount || 10 * (rows + doubtful) > 11 * b_.lineCount)
+            return;
+        for (const Line &line : lines_)
+            if (!line.certain)
+                cut(line);
+    }
+
+private:
+    // Lines between all cells: the rows are those that they draw, however many lines of text stand in each.
+    bool is_grid(int32_t rows)
+    {
+        constexpr int FEWEST_ROWS = 4, FEWEST_COLUMNS = 3;
+        int32_t columns = 1;
+        table_.GetNumColumns(columns);
+        return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
+    }
+
+    // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths.
+    bool is_form() const
+    {
+        constexpr int FEWEST_ROWS = 4;
+        std::map<int, std::vector<int>> rows; // left edges of the cells, by their tops
+        for (const CELL_INFO &cell : table_.Cells())
+            rows[cell.rect.top].push_back(cell.rect.left);
+        std::map<std::vector<int>, int> kinds;
+        int most = 0;
+        for (auto &[top, edges] : rows) {
+            std::sort(edges.begin(), edges.end());
+            most = std::max(most, ++kinds[edges]);
+        }
+        return int(rows.size()) >= FEWEST_ROWS && kinds.size() > 2 && 3 * most < 2 * int(rows.size());
+    }
+
+    // The first row line in the upper third; what stands above it is a head.
+    int first_splitter()
+    {
+        int32_t y = 0;
+        table_.StartNextHSplitter();
+        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b_.rect) ? b_.rect.top + y : 0;
+    }
+
+    void find_lines(int start)
+    {
+        int before = 0;
+        for (const RECT &word : words_) {
+            if (word.top < start)
+                continue;
+            if (lines_.empty()) {
+                lines_.emplace_back(word);
+                before = word.top;
+                continue;
+            }
+            if (Height(word) < c_.yres / 20 && 10 * Height(word) <= 7 * b_.lineHeight)
+                continue;
+            const Line &line = lines_.back();
+            const bool certain = word.top >= line.bottom && word.top >= before + b_.lineHeight;
+            before = word.top;
+            if (certain || (10 * (word.top - line.top) > 8 * b_.lineHeight &&
+                            (word.top > line.centre || (word.top + word.bottom) / 2 >= line.bottom))) {
+                Line next(word);
+                next.certain = certain;
+                next.free = certain ? line.bottom : std::min(line.lowest, int(word.top));
+                next.gap = word.top - next.free;
+                lines_.push_back(std::move(next));
+            } else {
+                lines_.back().add(word);
+            }
+        }
+    }
+
+    void compare_lines()
+    {
+        for (Line &line : lines_)
+            find_columns(line);
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            lines_[i].above = lines_[i - 1].columns;
+            lines_[i].step = step_between(lines_[i - 1], lines_[i]);
+            lines_[i].ruled = ruled_row_of(lines_[i]) != ruled_row_of(lines_[i - 1]);
+        }
+        if (!lines_.empty())
+            lines_.erase(lines_.begin()); // nothing to cut above the first
+        even_steps();
+    }
+
+    void find_columns(Line &line) const
+    {
+        const std::vector<int> borders = borders_at(line.centre);
+        const auto column_at = [&](int x) {
+            return size_t(std::count_if(borders.begin(), borders.end(), [x](int border) { return border < x; }));
+        };
+        for (const RECT &word : line.words) {
+            RECT &text = line.texts[column_at((word.left + word.right) / 2)];
+            text = Hull(text, word);
+            line.across |= column_at(word.left) != column_at(word.right);
+        }
+        for (const auto &[column, text] : line.texts)
+            line.columns.insert(column);
+    }
+
+    // Of its columns, in gaps and on ruling lines.
+    std::vector<int> borders_at(int y) const
+    {
+        std::vector<int> borders;
+        for (const ColumnGap &gap : gaps_)
+            borders.push_back((gap.left + gap.right) / 2);
+        for (const CELL_INFO &cell : table_.Cells())
+            if (const int x = b_.rect.left + cell.rect.left;
+                cell.rect.left > 0 && cell.rect.top <= y - b_.rect.top && y - b_.rect.top < cell.rect.bottom &&
+                std::none_of(gaps_.begin(), gaps_.end(),
+                             [x](const ColumnGap &gap) { return gap.left <= x && x <= gap.right; }))
+                borders.push_back(x);
+        return borders;
+    }
+
+    // In the columns that both have words in: the page may hang a little askew.
+    static int step_between(const Line &above, const Line &line)
+    {
+        std::vector<int> steps;
+        for (const auto &[column, text] : line.texts)
+            if (const auto same = above.texts.find(column); same != above.texts.end())
+                steps.push_back((text.top + text.bottom - same->second.top - same->second.bottom) / 2);
+        return steps.empty() ? line.centre - above.centre : median(steps);
+    }
+
+    // The top of a line's row, from the cells that ruling lines left.
+    int ruled_row_of(const Line &line) const
+    {
+        const int y = line.centre - b_.rect.top;
+        for (const CELL_INFO &cell : table_.Cells())
+            if (cell.rect.left == 0 && cell.rect.top <= y && y < cell.rect.bottom)
+                return cell.rect.top;
+        return -1;
+    }
+
+    // Letters that reach below the line make a step longer or shorter by a tenth. Lines in the same columns below lines in the
+    // same columns stand alike.
+    void even_steps()
+    {
+        std::map<std::pair<std::set<size_t>, std::set<size_t>>, std::vector<int>> alike;
+        for (const Line &line : lines_)
+            if (!line.ruled)
+                alike[{line.columns, line.above}].push_back(line.step);
+        for (Line &line : lines_)
+            if (const int usual = median(alike[{line.columns, line.above}]); 10 * std::abs(line.step - usual) < usual)
+                line.step = usual;
+    }
+
+    void keep_beginnings()
+    {
+        const bool ruled = rules_part_rows(), notes = has_notes_below_names();
+        const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
+        const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
+        const int ofWrapped =
+            usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, 88, ofRows); });
+        const int ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
+        int before = 0; // step of the line above, when that goes on
+        const auto goes_on = [&](const Line &line) {
+            if (line.ruled)
+                return false;
+            const bool apart = 10 * line.gap >= 12 * b_.lineHeight; // another line would fit in between
+            if (ruled)
+                return line.is_name() || !apart;
+            if (line.begins_anew()) // all cells may be wrapped at once
+                return line.repeats() && (closer(line, 50, ofRows) || closer(line, 105, ofWrapped));
+            if (before && line.columns == line.above)
+                return closer(line, 125, before);
+            if (line.is_inner())
+                return ofCells ? closer(line, 115, ofCells) : !apart && closer(line, 105, ofRows);
+            return !notes && closer(line, 88, ofRows);
+        };
+        std::erase_if(lines_, [&](const Line &line) {
+            const bool on = goes_on(line);
+            before = on ? line.step : 0;
+            return on;
+        });
+    }
+
+    template <class Is>
+    int usual_step(Is is) const
+    {
+        std::vector<int> steps;
+        for (const Line &line : lines_)
+            if (!line.ruled && is(line))
+                steps.push_back(line.step);
+        return median(steps);
+    }
+
+    // Of the lines that stand between two ruling lines few repeat most columns of the one above where cells are wrapped: 33 of
+    // a hundred at most on known pages, and 50 or more where ruling lines only group the rows.
+    bool rules_part_rows() const
+    {
+        size_t ruled = 0, others = 0, repeated = 0;
+        for (const Line &line : lines_) {
+            ruled += line.ruled;
+            others += !line.ruled;
+            repeated += !line.ruled && line.repeats() && 2 * line.columns.size() > gaps_.size() + 1;
+        }
+        return ruled > 1 && 5 * repeated < 2 * others;
+    }
+
+    // On a menu most names have a line below them that tells more, and the price stands beside the name.
+    bool has_notes_below_names() const
+    {
+        const auto lone = std::count_if(lines_.begin(), lines_.end(), [](const Line &line) { return line.is_name(); });
+        return 3 * lone > std::ssize(lines_);
+    }
+
+    // The middle of the free space for a cut above a line; -1 when there is none.
+    int place_for(const Line &line) const
+    {
+        const int y = line.free - b_.rect.top, end = y + line.gap, margin = c_.yres * 75 / 1200;
+        for (const CELL_INFO &cell : table_.Cells()) {
+            const RECT &r = cell.rect;
+            if (r.left > 0 || y < r.top || y >= r.bottom)
+                continue;
+            const int first = std::max(y, r.top + margin), last = std::min(end, r.bottom - margin);
+            return first < last && end < r.bottom ? (first + last) / 2 : -1;
+        }
+        return -1;
+    }
+
+    bool cut(const Line &line)
+    {
+        const int place = place_for(line);
+        table_.EndSelection();
+        return place >= 0 && table_.SplitCells(0, place, 0, 0, nullptr, nullptr) == ZOV_OK;
+    }
+
+    const Context &c_;
+    const Block &b_;
+    CTable &table_;
+    const std::vector<RECT> &words_;
+    const std::vector<ColumnGap> &gaps_;
+    std::vector<Line> lines_;
+};
+
+} // namespace
+
+void SplitTableRows(const Context &c, const Block &b, const std::vector<RECT> &words,
+                    const std::vector<ColumnGap> &gaps)
+{
+    Rows(c, b, words, gaps).split();
+}
+
+} // namespace decomp
