@@ -478,6 +478,33 @@ TEST_CASE("lines around addresses do not cut a table whose rows are known")
     }
 }
 
+TEST_CASE("addresses that are read one after the other are no rows of the table below them")
+{
+    DrawnPage page(2480, 3508);
+    std::vector<RECT> texts;
+    for (const int left : {200, 900, 1600})
+        texts.push_back({left, 400, left + 350, 630});
+    for (const int left : {200, 900, 1300, 1700, 2100})
+        texts.push_back({left, 700, left + 120, 1130});
+    for (const RECT &r : texts)
+        page.text(r);
+    for (const bool parted : {false, true}) {
+        CAPTURE(parted);
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        if (parted)
+            c.alleys = {{{560, 390, 890, 640}, 30}, {{1260, 390, 1590, 640}, 30}};
+        for (const RECT &r : texts)
+            AddZoneBlock(c, r);
+        LinesFromSegmentation(c, false);
+        TablesFromWords(c);
+        const auto whole = std::count_if(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                                         [](const Block &b) { return b.rect.bottom < 700 && Width(b.rect) < 500; });
+        CHECK(whole == (parted ? 3 : 0));
+        CHECK(c.blockCount == (parted ? 4 : 1));
+    }
+}
+
 TEST_CASE("an alley runs along a dark panel with text, none along a dark heading")
 {
     DrawnPage page(2480, 3508);
