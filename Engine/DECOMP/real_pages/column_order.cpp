@@ -107,8 +107,12 @@ private:
     void read_insert(const Block &insert)
     {
         const RECT &r = insert.rect;
+        const auto ends_above = [&](const Block &b) { // but for a headline of the whole page
+            return across(b.rect, r) && b.rect.top < r.top && Width(b.rect) <= Width(r);
+        };
+        const bool heads = std::none_of(order_.begin(), order_.end(), ends_above); // the columns below it
         const auto last = std::find_if(order_.rbegin(), order_.rend(), [&](const Block &b) {
-            return OverlapDown(b.rect, r) || (across(b.rect, r) && b.rect.top < r.top);
+            return OverlapDown(b.rect, r) || (across(b.rect, r) && (heads || b.rect.top < r.top));
         });
         auto at = last.base();
         if (at != order_.begin()) // not into a column that goes on close below, narrower or not
