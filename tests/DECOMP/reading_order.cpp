@@ -338,7 +338,7 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
           {'e', {1640, 200, 1900, 250}},
           {'f', {1640, 290, 2280, 800}}}},
         {"an article in three columns above the headline of the next, words of a drawing between them",
-         "aqbchdef",
+         "abqchdef",
          {{'a', {184, 1392, 864, 2100}},
           {'b', {908, 1392, 1580, 2100}},
           {'q', {1476, 1604, 1784, 1720}},

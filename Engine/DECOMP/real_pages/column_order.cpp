@@ -128,7 +128,8 @@ private:
 
     bool comes_before(const RECT &a, const RECT &b) const
     {
-        if (across(a, b))
+        const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+        if (across(a, b) && 2 * common < std::min(Height(a), Height(b)))
             return a.top + a.bottom < b.top + b.bottom;
         const RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
         const bool rightFirst = right.bottom <= left.top + slack_ && !in_columns(left, right);
