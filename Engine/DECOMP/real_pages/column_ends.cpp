@@ -32,6 +32,26 @@ public:
         return separators_.size() > before;
     }
 
+    // The name of a firm, and on the right "Invoice" or a number, which does not begin where the text below it does.
+    bool is_letterhead(const RECT &line) const
+    {
+        std::vector<RECT> parts;
+        const RECT *below = nullptr;
+        for (const Block &b : texts_)
+            if (b.rect.top < line.bottom)
+                parts.push_back(b.rect);
+        if (parts.size() != 2 || Height(line) > 4 * short_)
+            return false;
+        const auto [left, right] =
+            std::minmax(parts[0], parts[1], [](const RECT &a, const RECT &b) { return a.left < b.left; });
+        for (const Block &b : texts_)
+            if (b.rect.top >= line.bottom && across(b.rect, right) && (!below || b.rect.top < below->top))
+                below = &b.rect;
+        const int common = std::min(left.bottom, right.bottom) - std::max(left.top, right.top);
+        return below && 2 * common > std::min(Height(left), Height(right)) && right.right > all_.right - slack_ &&
+               right.left > below->left + short_ / 2;
+    }
+
     // The line at the head or the foot of the page is no part of its columns. It stands farther from them than it is high,
     // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
     void add_running_line(bool head)
@@ -47,7 +67,8 @@ public:
                 continue;
             }
             const int y = head ? line.bottom : -line.bottom;
-            if (Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line))
+            const bool apart = Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line);
+            if (apart || (head && is_letterhead(line)))
                 separators_.push_back({0, y, width_, y});
             return;
         }
