@@ -172,7 +172,10 @@ RuleCounts MarkBlockRules(Context &, const RECT &);
 // Cuts a table that is text columns at Context::columnPositions. True when the block is gone.
 bool SplitTableBlock(Context &, int i);
 
-// ---- reading order: reading_order.cpp, column_lists.cpp ----
+// ---- reading order ----
+// Of a page: PutInReadingOrder orders what stands in each frame by itself (framed_order.cpp) and the rest in columns. There,
+// it is found first where columns end (column_ends.cpp, sections.cpp), then which of any two texts comes before the other
+// (column_order.cpp). Zones that a host or another engine made have an order of their own: order/reading_order.cpp.
 struct OrderPage {
     int pageWidth, pageHeight;
     int shortUnit; // a fifth of an inch
@@ -180,7 +183,7 @@ struct OrderPage {
     const std::vector<Alley> *alleys = nullptr;
     bool oneBlock = false; // the parts of a block, which has neither running lines nor inserts
 };
-// Sorts blocks into reading order and numbers them from 1; drops what is absorbed. For zones that a host made.
+// Sorts the blocks of such zones into reading order and numbers them from 1; drops what is absorbed.
 void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
 // For the blocks of a page: column_order.cpp. A text of subKind BOX_TOP stands for a frame with what it holds.
 void OrderInColumns(std::vector<Block> &blocks, const OrderPage &);

@@ -1,4 +1,4 @@
-// Reading order of blocks.
+// Reading order of zones that a host or another engine made; that of a page is found in real_pages/column_order.cpp.
 //
 // First the blocks are squared, so that the edges of a column line up; then they are listed by column, the lists are
 // reshaped (column_lists.cpp, column_headings.cpp, headers_footers.cpp), and pictures and captions follow behind the text.
