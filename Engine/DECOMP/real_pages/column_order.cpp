@@ -110,7 +110,11 @@ private:
         const auto ends_above = [&](const Block &b) { // but for a headline of the whole page
             return across(b.rect, r) && b.rect.top < r.top && Width(b.rect) <= Width(r);
         };
-        const bool heads = std::none_of(order_.begin(), order_.end(), ends_above); // the columns below it
+        const auto goes_on_below = [&](const Block &b) {
+            return OverlapDown(b.rect, r) && b.rect.right <= r.left + slack_ && b.rect.bottom > r.bottom;
+        };
+        const bool heads = std::none_of(order_.begin(), order_.end(), ends_above) && // the columns below it
+                           std::any_of(order_.begin(), order_.end(), goes_on_below);
         const auto last = std::find_if(order_.rbegin(), order_.rend(), [&](const Block &b) {
             return OverlapDown(b.rect, r) || (across(b.rect, r) && (heads || b.rect.top < r.top));
         });
@@ -128,9 +132,11 @@ private:
 
     bool comes_before(const RECT &a, const RECT &b) const
     {
-        const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
-        if (across(a, b) && 2 * common < std::min(Height(a), Height(b)))
-            return a.top + a.bottom < b.top + b.bottom;
+        if (across(a, b)) { // words of a picture may lie within a column
+            const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+            const bool within = 2 * common > std::min(Height(a), Height(b)) && std::abs(a.top - b.top) > slack_;
+            return within ? a.top < b.top : a.top + a.bottom < b.top + b.bottom;
+        }
         const RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
         const bool rightFirst = right.bottom <= left.top + slack_ && !in_columns(left, right);
         if (rightFirst && (is_speck(left) || is_speck(right)))
