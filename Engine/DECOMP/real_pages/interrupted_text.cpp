@@ -2,6 +2,7 @@
 #include "DECOMP/real_pages/interrupted_text.h"
 
 #include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
 
 namespace decomp {
 
@@ -32,12 +33,11 @@ void keep_apart(RECT &upper, RECT &lower)
 
 TextAround::TextAround(const Context &c, const Block &b, const RECT &obstacle)
 {
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
-            const Part part = part_of(c.segments[s].rect, obstacle);
-            rects[part] = Hull(rects[part], c.segments[s].rect);
-            ++words[part];
-        }
+    for (const RECT &word : WordsOf(c, b)) {
+        const Part part = part_of(word, obstacle);
+        rects[part] = Hull(rects[part], word);
+        ++words[part];
+    }
     for (const auto &[upper, lower] : {std::pair(ABOVE, LEFT), {ABOVE, RIGHT}, {LEFT, BELOW}, {RIGHT, BELOW}})
         keep_apart(rects[upper], rects[lower]);
 }

@@ -1,6 +1,7 @@
 // Head and foot of a table are drawn over all its columns. What stands far beyond the ends of these lines is no part of
 // it; notes below the table may hang out a little.
 #include "DECOMP/tables/tables.h"
+#include "DECOMP/words/block_lines.h"
 
 namespace decomp {
 
@@ -19,8 +20,8 @@ RECT ruled_area(const Context &c, const Block &b)
         ruled = Hull(ruled, line);
         lengths.push_back(rule.length);
     }
-    const bool whole = std::any_of(lengths.begin(), lengths.end(),
-                                   [&](int length) { return 10 * length >= 9 * Width(ruled); });
+    const bool whole =
+        std::any_of(lengths.begin(), lengths.end(), [&](int length) { return 10 * length >= 9 * Width(ruled); });
     return lengths.size() > 1 && whole ? ruled : RECT{};
 }
 
@@ -51,10 +52,7 @@ int BetweenHeads(const Context &c, const RECT &area, const std::vector<RECT> &te
 
 int EndOfRules(const Context &c, const Block &b)
 {
-    std::vector<RECT> words;
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
-            words.push_back(c.segments[s].rect);
+    std::vector<RECT> words = WordsOf(c, b);
     if (const int middle = BetweenHeads(c, b.rect, words); middle >= 0)
         return middle;
     const RECT ruled = ruled_area(c, b);

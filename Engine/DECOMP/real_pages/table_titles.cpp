@@ -1,5 +1,6 @@
 // The titles of tables that stand side by side are one line to the eye of a machine. Each goes to its table.
 #include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -22,20 +23,18 @@ std::vector<RECT> tables_below(const Context &c, const RECT &text)
 std::vector<RECT> titles(const Context &c, const Block &b, const std::vector<RECT> &tables)
 {
     std::vector<RECT> found(tables.size());
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
-            const RECT &word = c.segments[s].rect;
-            size_t over = tables.size();
-            for (size_t t = 0; t < tables.size(); ++t)
-                if (OverlapAcross(word, tables[t])) {
-                    if (over < tables.size())
-                        return {};
-                    over = t;
-                }
-            if (over == tables.size())
-                return {};
-            found[over] = Hull(found[over], word);
-        }
+    for (const RECT &word : WordsOf(c, b)) {
+        size_t over = tables.size();
+        for (size_t t = 0; t < tables.size(); ++t)
+            if (OverlapAcross(word, tables[t])) {
+                if (over < tables.size())
+                    return {};
+                over = t;
+            }
+        if (over == tables.size())
+            return {};
+        found[over] = Hull(found[over], word);
+    }
     std::erase_if(found, Empty);
     return found;
 }

@@ -3,6 +3,7 @@
 // Left whole, such a text is read right across what interrupts it, and each line gets a piece of that.
 #include "DECOMP/real_pages/interrupted_text.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -20,16 +21,14 @@ bool is_plain_text(const Block &b)
 RECT with_white(const Context &c, const Block &b, const RECT &picture)
 {
     RECT r = {picture.left, std::min(b.rect.top, picture.top), picture.right, std::max(b.rect.bottom, picture.bottom)};
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
-            const RECT &word = c.segments[s].rect;
-            if (!OverlapAcross(word, picture))
-                continue;
-            if (word.top + word.bottom < 2 * picture.top)
-                r.top = std::clamp(word.bottom, r.top, picture.top);
-            else if (word.top + word.bottom >= 2 * picture.bottom)
-                r.bottom = std::clamp(word.top, picture.bottom, r.bottom);
-        }
+    for (const RECT &word : WordsOf(c, b)) {
+        if (!OverlapAcross(word, picture))
+            continue;
+        if (word.top + word.bottom < 2 * picture.top)
+            r.top = std::clamp(word.bottom, r.top, picture.top);
+        else if (word.top + word.bottom >= 2 * picture.bottom)
+            r.bottom = std::clamp(word.top, picture.bottom, r.bottom);
+    }
     return r;
 }
 
@@ -38,11 +37,10 @@ int words_across(const Context &c, const Block &b, const RECT &picture)
 {
     const int slack = c.xres / 50;
     int count = 0;
-    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
-        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
-            if (const RECT &r = c.segments[s].rect; OverlapDown(r, picture))
-                for (const int edge : {picture.left, picture.right})
-                    count += r.left < edge - slack && r.right > edge + slack;
+    for (const RECT &word : WordsOf(c, b))
+        if (OverlapDown(word, picture))
+            for (const int edge : {picture.left, picture.right})
+                count += word.left < edge - slack && word.right > edge + slack;
     return count;
 }
 

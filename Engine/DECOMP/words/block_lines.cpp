@@ -102,4 +102,13 @@ void BlockBottomFromLines(Context &c, int i) { edge_from_lines(c, i, &RECT::bott
 void BlockLeftFromLines(Context &c, int i) { edge_from_lines(c, i, &RECT::left, std::less<>()); }
 void BlockRightFromLines(Context &c, int i) { edge_from_lines(c, i, &RECT::right, std::greater<>()); }
 
+std::vector<RECT> WordsOf(const Context &c, const Block &b)
+{
+    std::vector<RECT> words;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s)
+            words.push_back(c.segments[s].rect);
+    return words;
+}
+
 } // namespace decomp

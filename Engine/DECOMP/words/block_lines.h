@@ -16,4 +16,7 @@ void TakeLines(Context &, int i, int j);
 // Drops removed blocks and those without area.
 void DropEmptyBlocks(Context &);
 
+// The words of a block, line by line.
+std::vector<RECT> WordsOf(const Context &, const Block &);
+
 } // namespace decomp
