@@ -136,19 +136,16 @@ std::vector<RECT> joined_at_spaces(const PageWords &words)
 
 } // namespace
 
-// Neither specks nor what is as high as a picture or lies in one. A narrow letter may stand alone on typewritten pages, and
-// belongs to the words beside it.
+// Neither specks nor what is as high as a picture or lies in one.
 PageWords WordsOfPage(const Context &c)
 {
     std::vector<RECT> words = FindSingleWords(*c.image, c.area);
     std::erase_if(words, [&](const RECT &word) {
-        return Height(word) < c.yres / 40 || Height(word) > c.yres / 2 ||
+        return Height(word) < c.yres / 40 || Height(word) > c.yres / 2 || Width(word) < c.xres / 40 ||
                std::any_of(c.photographs.begin(), c.photographs.end(),
                            [&](const RECT &photograph) { return Overlap(photograph, word); });
     });
-    words = joined_at_spaces(PageWords(std::move(words)));
-    std::erase_if(words, [&](const RECT &word) { return Width(word) < c.xres / 40; });
-    return PageWords(std::move(words));
+    return PageWords(joined_at_spaces(PageWords(std::move(words))));
 }
 
 } // namespace decomp
