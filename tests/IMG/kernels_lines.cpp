@@ -120,6 +120,23 @@ TEST_CASE("1-bit lines shrink as Leptonica's rank reductions, and by any other w
     }
 }
 
+TEST_CASE("black and white lines grow by any factor")
+{
+    std::mt19937 random(5);
+    for (int round = 0; round < 200; round++) {
+        const int from = 1 + int(random() % 150), width = from + int(random() % 300), x0 = int(random() % 20),
+                  to = int(random() % 20);
+        const Bitmap page = noise(random, x0 + from, 1, round % 2 ? 0.1 : 0.7), before = noise(random, to + width + 9, 1, 0.5);
+        Bitmap grown = before;
+        ReplicateLine(grown.line(0), to, width, page.line(0), x0, from, 1);
+        for (int i = 0, k = 0; i < to + width + 9; i++) {
+            while (i >= to && i < to + width && i - to >= (2 * width * (k + 1) + from) / (2 * from))
+                k++;
+            REQUIRE(grown.black(i, 0) == (i >= to && i < to + width ? page.black(x0 + k, 0) : before.black(i, 0)));
+        }
+    }
+}
+
 TEST_CASE("lines in another width")
 {
     const Bytes ten{0, 1, 2, 3, 4, 5, 6, 7, 8, 9};

@@ -63,22 +63,17 @@ void fill(uint8_t *line, int32_t from, int32_t to, bool black)
     });
 }
 
-// Groups of any size, which differ by one pixel; group k ends at the rounded place (k + 1) * srcWidth / dstWidth. Each run of
-// black colours the groups that it touches: most of a page is white.
-void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Window &window, int32_t srcX, int32_t srcWidth,
-                  uint64_t flip)
+// Calls use(start, end) for the runs of black among `width` pixels from srcX on: most of a page is white.
+template <class Use>
+void each_run(const bits::Window &window, int32_t srcX, int32_t width, uint64_t flip, Use use)
 {
-    const auto group_at = [=](int32_t x) {
-        return dstX + int32_t((int64_t{dstWidth} * (2 * int64_t{x} + 1) - 1) / (2 * int64_t{srcWidth}));
-    };
     const auto end_of_run = [&](int32_t x) {
-        for (int32_t length = bits::Window::WIDTH; length == bits::Window::WIDTH && x < srcWidth; x += length)
+        for (int32_t length = bits::Window::WIDTH; length == bits::Window::WIDTH && x < width; x += length)
             length = std::min(std::countl_one(window.from(srcX + x) ^ flip), bits::Window::WIDTH);
-        return std::min(x, srcWidth);
+        return std::min(x, width);
     };
-    fill(dst, dstX, dstX + dstWidth, flip != 0);
-    for (int32_t x = 0; x < srcWidth;) {
-        const int32_t known = std::min(srcWidth - x, bits::Window::WIDTH),
+    for (int32_t x = 0; x < width;) {
+        const int32_t known = std::min(width - x, bits::Window::WIDTH),
                       white = std::countl_zero((window.from(srcX + x) ^ flip) & first_bits(known));
         if (white >= known) {
             x += known;
@@ -86,8 +81,33 @@ void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Wind
         }
         const int32_t start = x + white;
         x = end_of_run(start);
-        fill(dst, group_at(start), group_at(x - 1) + 1, flip == 0);
+        use(start, x);
     }
+}
+
+// Groups of any size, which differ by one pixel; group k ends at the rounded place (k + 1) * srcWidth / dstWidth. Each run of
+// black colours the groups that it touches.
+void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Window &window, int32_t srcX, int32_t srcWidth,
+                  uint64_t flip)
+{
+    const auto group_at = [=](int32_t x) {
+        return dstX + int32_t((int64_t{dstWidth} * (2 * int64_t{x} + 1) - 1) / (2 * int64_t{srcWidth}));
+    };
+    fill(dst, dstX, dstX + dstWidth, flip != 0);
+    each_run(window, srcX, srcWidth, flip, [&](int32_t start, int32_t end) {
+        fill(dst, group_at(start), group_at(end - 1) + 1, flip == 0);
+    });
+}
+
+// Pixel k ends at the rounded place (k + 1) * dstWidth / srcWidth.
+void replicate_bits(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *src, int32_t srcX, int32_t srcWidth)
+{
+    const auto place = [=](int32_t x) {
+        return dstX + int32_t((2 * int64_t{dstWidth} * x + srcWidth) / (2 * int64_t{srcWidth}));
+    };
+    fill(dst, dstX, dstX + dstWidth, false);
+    each_run(bits::Window(src, srcX + srcWidth), srcX, srcWidth, 0,
+             [&](int32_t start, int32_t end) { fill(dst, place(start), place(end), true); });
 }
 
 // The same for pairs that fill whole bytes on both sides: each byte comes from two. The plain loop becomes vector
@@ -139,7 +159,9 @@ void ReplicateLine(uint8_t *dst, int32_t dstX, int32_t dstWidth, const uint8_t *
 {
     if (srcWidth < 1)
         return;
-    if (depth != 1 && depth != 4 && depth != 8 && depth != 24)
+    if (depth == 1)
+        return replicate_bits(dst, dstX, dstWidth, src, srcX, srcWidth);
+    if (depth != 4 && depth != 8 && depth != 24)
         depth = 25;
     with_copy(dst, dstX, src, depth, [=](auto copy) {
         Spread groups(dstWidth, srcWidth);
