@@ -243,7 +243,7 @@ private:
             if (before && line.columns == line.above)
                 return closer(line, 125, before);
             if (line.is_inner())
-                return ofCells ? closer(line, 115, ofCells) : !apart && closer(line, 105, ofRows);
+                return !apart && (ofCells ? closer(line, 115, ofCells) : closer(line, 105, ofRows));
             return !notes && closer(line, 88, ofRows);
         };
         std::erase_if(lines_, [&](const Line &line) {
