@@ -49,10 +49,8 @@ inline std::vector<RECT> TurnedAreas(const Context &c)
     std::vector<RECT> areas;
     const auto resized = [&](int v) { return int(v * c.resized); };
     if (c.turned)
-        for (const DarkBox &box : c.turned->all()) {
-            const RECT &r = box.inside;
+        for (const RECT &r : c.turned->all())
             areas.push_back({resized(r.left), resized(r.top), resized(r.right), resized(r.bottom)});
-        }
     return areas;
 }
 

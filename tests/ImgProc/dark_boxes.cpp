@@ -36,6 +36,44 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
     }
 }
 
+TEST_CASE("a dark ground may end in a shorter line, lie askew, and have letters at its side; all of it turns white")
+{
+    struct Case {
+        const char *what;
+        int secondLine, slope; // pixels: its length; the bar sinks by one in so many
+        int left;              // of the letters
+    };
+    for (const Case &k : {Case{"shorter line", 400, 0, 230}, {"askew", 1200, 60, 230}, {"at the side", 1200, 0, 195}}) {
+        CAPTURE(k.what);
+        CImage page;
+        page.Create({1600, 600}, {300, 300}, 1);
+        const RECT below = {200, 420, 1400, 450}; // black print
+        page.SetRect(&below);
+        for (int x = 200; x < 1400; ++x) {
+            const int y = 200 + (k.slope ? (x - 200) / k.slope : 0);
+            const RECT column = {x, y, x + 1, y + (x < 200 + k.secondLine ? 120 : 60)};
+            page.SetRect(&column);
+        }
+        for (int i = 0; i < 60; ++i)
+            if (const int x = k.left + i % 30 * 36; i < 30 || x + 20 < 200 + k.secondLine) {
+                const int y = 215 + i / 30 * 58 + (k.slope ? (x - 200) / k.slope : 0);
+                const RECT letter = {x, y, x + 20, y + 30};
+                page.ClearRect(&letter);
+            }
+        const DarkBoxes boxes(&page, nullptr, 0);
+        REQUIRE(boxes.all().size() == 1);
+        boxes.turn(&page);
+        int black = 0;
+        for (int y = 190; y < 350; ++y)
+            for (int x = 180; x < 1420; ++x)
+                black += page.GetPixel(x, y);
+        const int letters = k.secondLine == 400 ? 40 : 60;
+        CHECK(black > letters * 20 * 30 * 9 / 10);
+        CHECK(black < letters * 20 * 30 * 11 / 10);
+        CHECK(page.GetPixel(800, 435) == 1);
+    }
+}
+
 TEST_CASE("a panel with a few lines of white print is found although it touches a dark photograph")
 {
     CImage page;
@@ -51,10 +89,10 @@ TEST_CASE("a panel with a few lines of white print is found although it touches 
         page.ClearRect(&speck);
         page.ClearRect(&letter);
     }
-    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    const std::vector<RECT> found = DarkBoxes(&page, nullptr, 0).all();
     REQUIRE(found.size() == 1);
-    CHECK(Contains(found[0].inside, {860, 300, 1452, 348}));
-    CHECK_FALSE(Overlap(found[0].inside, Widened(photograph, -20)));
+    CHECK(Contains(found[0], {860, 300, 1452, 348}));
+    CHECK_FALSE(Overlap(found[0], Widened(photograph, -20)));
 }
 
 TEST_CASE("two figures that fill their box are print, two specks in it are none")
@@ -68,6 +106,9 @@ TEST_CASE("two figures that fill their box are print, two specks in it are none"
         page.SetRect(&box);
         page.ClearRect(&first);
         page.ClearRect(&second);
+        for (const RECT &figure : {first, second}) // a nought
+            if (const RECT inside = Widened(figure, -16); !Empty(inside))
+                page.SetRect(&inside);
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == (height == 20));
     }
 }
@@ -102,10 +143,10 @@ TEST_CASE("a bar at the side of a page goes on in one at its foot")
         const RECT letter = {500 + 32 * i, 2850, 520 + 32 * i, 2885};
         page.ClearRect(&letter);
     }
-    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    const std::vector<RECT> found = DarkBoxes(&page, nullptr, 0).all();
     REQUIRE(found.size() == 1);
-    CHECK(Contains(found[0].inside, {500, 2850, 1448, 2885}));
-    CHECK(found[0].inside.top > 2700);
+    CHECK(Contains(found[0], {500, 2850, 1448, 2885}));
+    CHECK(found[0].top > 2700);
 }
 
 TEST_CASE("white print is found on a bar that changes from black to grey")
@@ -118,26 +159,27 @@ TEST_CASE("white print is found on a bar that changes from black to grey")
             grey.GetLineAddress(y)[x] = uint8_t(y < 1100 || isPrint ? 245 : x < 1200 ? 20 : 60 + x / 75);
         }
     REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
-    const std::vector<DarkBox> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
+    const std::vector<RECT> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
     for (const RECT print : {RECT{400, 1130, 780, 1160}, RECT{1200, 1130, 1580, 1160}, RECT{2000, 1130, 2380, 1160}})
-        CHECK(std::any_of(found.begin(), found.end(), [&](const DarkBox &box) { return Contains(box.inside, print); }));
+        CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &box) { return Contains(box, print); }));
 }
 
-TEST_CASE("a few worn words are print on an even panel, and light on shades")
+TEST_CASE("a few worn words are print on a panel, light at any height is none")
 {
-    for (const bool even : {true, false}) {
-        CAPTURE(even);
+    for (const bool words : {true, false}) {
+        CAPTURE(words);
         CImage grey, page;
         grey.Create({1200, 1200}, {200, 200}, 8);
         for (int y = 0; y < 1200; ++y)
             for (int x = 0; x < 1200; ++x)
-                grey.GetLineAddress(y)[x] = uint8_t(x < 400 ? 245 : even ? 70 : 60 + 40 * std::sin(x / 50.0));
+                grey.GetLineAddress(y)[x] = uint8_t(x < 400 ? 245 : 60 + 40 * std::sin(x / 50.0));
         for (int i = 0; i < 10; ++i) // four letters, and as many that run together
             for (int y = 500 + i / 5 * 40; y < 512 + i / 5 * 40; ++y)
                 for (const auto &[left, width] : {std::pair{0, 10}, {14, 10}, {28, 10}, {42, 10}, {64, 50}})
-                    std::fill_n(grey.GetLineAddress(y) + 480 + i % 5 * 140 + left, width, uint8_t(245));
+                    std::fill_n(grey.GetLineAddress(y + (words ? 0 : left * 7 % 120)) + 480 + i % 5 * 140 + left, width,
+                                uint8_t(245));
         REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
-        CHECK(DarkBoxes(&page, &grey, IMG_RESENH_NO).empty() == !even);
+        CHECK(DarkBoxes(&page, &grey, IMG_RESENH_NO).empty() == !words);
     }
 }
 
@@ -158,10 +200,10 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
             for (int y = title.top; y < title.bottom; ++y)
                 std::fill_n(grey.GetLineAddress(y) + x, 24, uint8_t(250));
         REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
-        const std::vector<DarkBox> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
+        const std::vector<RECT> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
         REQUIRE(found.size() == size_t(titled));
         if (titled)
-            CHECK(Contains(found[0].inside, {title.left, title.top, 804, title.bottom}));
+            CHECK(Contains(found[0], {title.left, title.top, 804, title.bottom}));
     }
 }
 
@@ -180,11 +222,11 @@ TEST_CASE("the words of a table's dark head are found, although white lines part
     for (const int x : letters) // a bold H
         for (const RECT &stroke : {RECT{x, 206, x + 9, 239}, {x + 9, 218, x + 20, 226}, {x + 20, 206, x + 29, 239}})
             page.ClearRect(&stroke);
-    const std::vector<DarkBox> found = DarkBoxes(&page, nullptr, 0).all();
+    const std::vector<RECT> found = DarkBoxes(&page, nullptr, 0).all();
     for (const int x : letters) {
         CAPTURE(x);
-        CHECK(std::any_of(found.begin(), found.end(), [&](const DarkBox &box) {
-            return Contains(box.inside, {x, 206, x + 29, 239});
+        CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &box) {
+            return Contains(box, {x, 206, x + 29, 239});
         }));
     }
 }

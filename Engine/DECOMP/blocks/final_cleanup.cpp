@@ -3,9 +3,9 @@
 //
 // Blocks with the same number are one text that needs several rectangles. They leave here side by side in the table.
 #include "DECOMP/steps.h"
+#include "DECOMP/turned_boxes.h"
 #include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
-#include "ImgProc/black_white/dark_boxes.h"
 
 namespace decomp {
 
@@ -86,22 +86,15 @@ void carve_around(Context &c, int i, const RECT &rect)
 
 // ---- dark boxes with white print ----
 
-RECT on_page(const Context &c, const RECT &r)
-{
-    const double n = c.resized;
-    return {int(r.left * n), int(r.top * n), int(r.right * n), int(r.bottom * n)};
-}
-
 // An inset over two columns is a text of its own, read after the column on its left.
-void set_inset_apart(Context &c, const DarkBox &box)
+void set_inset_apart(Context &c, const RECT &box)
 {
-    const RECT inside = on_page(c, box.inside), outside = on_page(c, box.outside);
     int columns = 0, first = -1;
     for (int i = 0; i < c.blockCount; ++i) {
         const Block &b = c.blocks[i];
-        if (!b.active || !IsTextLike(b) || !Overlap(b.rect, inside))
+        if (!b.active || !IsTextLike(b) || !Overlap(b.rect, box))
             continue;
-        if (b.table || b.passFlags || Contains(outside, b.rect) || Contains(b.rect, inside))
+        if (b.table || b.passFlags || Contains(box, b.rect) || Contains(b.rect, box))
             return;
         ++columns;
         if (first < 0 || b.rect.left < c.blocks[first].rect.left)
@@ -109,7 +102,7 @@ void set_inset_apart(Context &c, const DarkBox &box)
     }
     if (columns < 2)
         return;
-    const int at = InsertZoneBlock(c, inside, first);
+    const int at = InsertZoneBlock(c, box, first);
     if (at < 0)
         return;
     c.blocks[at].type = SPANNING;
@@ -117,18 +110,18 @@ void set_inset_apart(Context &c, const DarkBox &box)
 }
 
 // The words beside an inset would be read together with its black: all of it is cut out of the text around.
-RECT with_dark_box(const Context &c, const std::vector<DarkBox> &boxes, const RECT &r)
+RECT with_dark_box(const std::vector<RECT> &boxes, const RECT &r)
 {
-    for (const DarkBox &box : boxes)
-        if (const RECT outside = on_page(c, box.outside); Contains(outside, r))
-            return outside;
+    for (const RECT &box : boxes)
+        if (Contains(box, r))
+            return box;
     return r;
 }
 
 void carve_cutouts(Context &c)
 {
-    const std::vector<DarkBox> boxes = c.turned ? c.turned->all() : std::vector<DarkBox>();
-    for (const DarkBox &box : boxes)
+    const std::vector<RECT> boxes = TurnedAreas(c);
+    for (const RECT &box : boxes)
         set_inset_apart(c, box);
     for (int i = 0; i < c.blockCount; ++i) {
         const Block cutout = c.blocks[i];
@@ -144,7 +137,7 @@ void carve_cutouts(Context &c)
                 break;
             }
             if (!b.table)
-                carve_around(c, k, Intersect(b.rect, with_dark_box(c, boxes, cutout.rect)));
+                carve_around(c, k, Intersect(b.rect, with_dark_box(boxes, cutout.rect)));
         }
     }
 }

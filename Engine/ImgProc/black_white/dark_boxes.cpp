@@ -1,7 +1,6 @@
-// The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be
-// a box. Its sides must be straight and black from end to end, which a photograph's or a thick letter's are not, and
-// nearly all the white in it must have the shapes and the even height of letters. A panel that touches a photograph is
-// one of the large rectangles of dark cells.
+// The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be a dark
+// ground. Its sides must be black, but for a few letters that touch them, and nearly all the white in it must have the shapes
+// and the even height of letters, in lines. A panel that touches a photograph is one of the large rectangles of dark cells.
 //
 // White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
 // has such tints is cut a second time, close below the level of its paper, and searched again. There the white titles on
@@ -27,35 +26,15 @@ namespace {
 
 constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
-constexpr int LINE_LETTERS = 8;   // on an even ground
-constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the ground and the height of the box
+constexpr int LINE_LETTERS = 8;   // on a plain ground
+constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the shape of the ground
 constexpr int SURE_LINE = 12;     // letters in one line, whatever lies around them
-constexpr int SURE_LETTERS = 100; // in lines: a panel may hold pictures, too, and be empty for the rest
-constexpr double ROUNDED_SIDE = 0.5, SOLID_SIDE = 0.95; // shares of its pixels that are black: worn print has gaps
 
-// Moves the side with the least ink inwards until all four have that share of black; an empty rectangle when that takes
-// more than `reach`.
-RECT shrink_to_sides(const BitmapView &page, RECT r, double black, int reach)
-{
-    const RECT limit{r.left + reach, r.top + reach, r.right - reach, r.bottom - reach};
-    const auto ink = [&](const RECT &line) { return double(black_pixels(page, line)) / double(RectArea(&line)); };
-    while (r.left <= limit.left && r.top <= limit.top && r.right >= limit.right && r.bottom >= limit.bottom &&
-           !Empty(r)) {
-        const double sides[] = {ink({r.left, r.top, r.left + 1, r.bottom}), ink({r.left, r.top, r.right, r.top + 1}),
-                                ink({r.right - 1, r.top, r.right, r.bottom}),
-                                ink({r.left, r.bottom - 1, r.right, r.bottom})};
-        const auto least = std::min_element(std::begin(sides), std::end(sides));
-        if (*least >= black)
-            return r;
-        switch (least - sides) {
-        case 0: ++r.left; break;
-        case 1: ++r.top; break;
-        case 2: --r.right; break;
-        default: --r.bottom;
-        }
-    }
-    return {};
-}
+// Of 550 grounds with print on them none had more of its sides cut by letters; between bold letters that touch it is .13.
+constexpr double MOST_CUT = 0.1;
+constexpr double LEAST_FILLED = 0.9; // pictures have white areas, wider than strokes
+constexpr double LEAST_OF_BOX = 0.6; // a bar that ends in a shorter line has .67
+constexpr double SOLID = 0.95;       // share of black around a title
 
 // Shapes of one colour.
 struct Shapes {
@@ -136,49 +115,51 @@ bool are_one_row(const Shapes &shapes, const RECT &area)
                        [&](const RECT &r) { return 3 * Height(r) < height || isOnRow(r); });
 }
 
-// One level covers the panel, but for its print. Photographs have many. Only a grey page shows it.
-bool has_even_ground(CImage *source, const CImage *page, const RECT &area)
+// As a word in bold letters that run together. The letters of white print touch the sides of rectangles only.
+bool is_ragged(const DarkGround &dark)
 {
-    constexpr int NOISE = 8, LINE_STEP = 8;
-    if (!source || source->BitsPerPixel() < 8)
-        return false;
-    const auto scaled = [&](int x) { return int(int64_t(x) * source->Width() / page->Width()); };
-    const LevelCounts levels =
-        levels_in(source, {scaled(area.left), scaled(area.top), scaled(area.right), scaled(area.bottom)}, LINE_STEP);
-    const auto ground = std::max_element(levels.begin(), levels.end());
-    const auto first = ground - std::min(ground - levels.begin(), std::ptrdiff_t{NOISE});
-    const auto end = ground + std::min(levels.end() - ground, std::ptrdiff_t{NOISE + 1});
-    return 4 * std::accumulate(first, end, uint64_t{0}) >
-           3 * std::accumulate(levels.begin(), levels.end(), uint64_t{0});
+    return dark.cutSides > 0.05 && double(dark.pixels) < 0.95 * double(Area(dark.box));
 }
 
-bool has_white_print(CImage *page, CImage *source, const RECT &area)
+bool has_white_print(const DarkGround &dark, CImage *page)
 {
     Shapes shapes(page);
-    shapes.frameWidth = area.right - area.left;
-    shapes.frameHeight = area.bottom - area.top;
-    check(ImageSegmentation0(page, &area, Shapes::visit, &shapes));
+    shapes.frameWidth = Width(dark.box);
+    shapes.frameHeight = Height(dark.box);
+    check(ImageSegmentation(dark.print.get(), nullptr, Shapes::visit, &shapes));
     const PrintLines lines(shapes.letters);
-    const bool printsMost = 2 * lines.inLines > lines.letters && shapes.otherArea < 2 * shapes.lettersArea;
-    if (lines.inLines >= LINE_LETTERS && printsMost && has_even_ground(source, page, area))
+    const LockedPixels print(dark.print.get());
+    int64_t ink = 0;
+    for (const RECT &letter : shapes.letters)
+        ink += black_pixels(print, letter);
+    const bool printsMost = 3 * lines.inLines >= 2 * lines.letters && 3 * ink >= dark.light;
+    if (printsMost && lines.inLines >= LINE_OF_PRINT)
         return true;
-    const int64_t mostOther = lines.letters >= SURE_LETTERS ? 3 * shapes.lettersArea : shapes.lettersArea / 4;
-    if (lines.letters >= LINE_OF_PRINT && 10 * lines.inLines >= 9 * lines.letters && shapes.otherArea < mostOther)
-        return true;
-    if (are_one_row(shapes, area))
-        return true;
-    return shapes.are_text() ? 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(area)
-                             : shapes.are_badge(Height(area));
+    return !is_ragged(dark) &&
+           ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
+            (shapes.are_text() ? 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(dark.box)
+                               : shapes.are_badge(Height(dark.box))));
 }
 
-// What the page's own thresholds leave of a tint are ragged pieces, not letters.
-bool has_black_print(CImage *page, const RECT &area)
+PrintLines lines_in(CImage *image, const RECT &area)
+{
+    Shapes shapes(image);
+    check(ImageSegmentation(image, &area, Shapes::visit, &shapes));
+    return PrintLines(std::move(shapes.letters));
+}
+
+// What the page's own thresholds leave of a tint are ragged pieces, not letters: one for every fourteen white letters at most.
+// Between black letters on a tint there are light shapes, too, not twice as many.
+bool has_black_print(CImage *page, const DarkGround &ground)
 {
     Shapes shapes(page);
-    check(ImageSegmentation(page, &area, Shapes::visit, &shapes));
+    check(ImageSegmentation(page, &ground.box, Shapes::visit, &shapes));
     const PrintLines lines(shapes.letters);
-    return shapes.are_text() || std::any_of(lines.lines.begin(), lines.lines.end(),
-                                            [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
+    return shapes.are_text() ||
+           3 * lines.inLines >=
+               std::max(3 * LEAST_LETTERS, lines_in(ground.print.get(), ground.print->Bounds()).inLines) ||
+           std::any_of(lines.lines.begin(), lines.lines.end(),
+                       [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
 }
 
 RECT grown(const RECT &r, int by, const RECT &limit)
@@ -201,41 +182,27 @@ bool rules_go_on(const BitmapView &page, const RECT &box)
     return rules >= 2;
 }
 
-// As far as it is dark, but for a cell at most: print may begin right behind a side. Beyond a white line the next box begins.
-RECT with_dark_rim(const BitmapView &page, const RECT &r, int cell)
-{
-    constexpr double WHITE = 0.1; // print leaves more black above and below it
-    const RECT limit = grown(r, cell, {0, 0, page.width, page.height});
-    const auto dark_for = [&](int reach, auto line_at) {
-        int dark = 0;
-        for (int i = 1; i <= reach; ++i) {
-            const RECT line = line_at(i);
-            const double black = double(black_pixels(page, line)) / double(RectArea(&line));
-            if (black < WHITE)
-                break;
-            if (black > ROUNDED_SIDE)
-                dark = i;
-        }
-        return dark;
-    };
-    const auto left = [&](int i) { return RECT{r.left - i, r.top, r.left - i + 1, r.bottom}; };
-    const auto right = [&](int i) { return RECT{r.right + i - 1, r.top, r.right + i, r.bottom}; };
-    const auto above = [&](int i) { return RECT{r.left, r.top - i, r.right, r.top - i + 1}; };
-    const auto below = [&](int i) { return RECT{r.left, r.bottom + i - 1, r.right, r.bottom + i}; };
-    return {r.left - dark_for(r.left - limit.left, left), r.top - dark_for(r.top - limit.top, above),
-            r.right + dark_for(limit.right - r.right, right), r.bottom + dark_for(limit.bottom - r.bottom, below)};
-}
+struct Page {
+    CImage *image;
+    CImage *source; // null where the page came in black and white
+    int32_t enhancement;
+    LockedPixels pixels{image};
+};
 
-// An empty box when there is none with white print in these cells.
-DarkBox find_box(CImage *image, CImage *source, const BitmapView &page, const DarkCells &cells, const RECT &area)
+// None when there is no white print on what is dark there.
+std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, const RECT &area)
 {
-    const RECT all{0, 0, page.width, page.height}, around = with_dark_rim(page, cells.in_pixels(area), cells.size);
-    const RECT outside = shrink_to_sides(page, around, ROUNDED_SIDE, 2 * cells.size);
-    const RECT inside = shrink_to_sides(page, outside, SOLID_SIDE, 2 * cells.size);
-    if (Width(inside) <= image->XRes() / 4 || Height(inside) <= image->YRes() / 15 ||
-        !has_white_print(image, source, inside))
-        return {};
-    return {inside, grown(outside, EDGE, all)};
+    std::vector<DarkGround> found = find_grounds(page.pixels, cells.dark_in(area), cells.size, page.image->YRes());
+    std::erase_if(found, [&](DarkGround &ground) {
+        if (Width(ground.box) <= page.image->XRes() / 5 || Height(ground.box) <= page.image->YRes() / 15 ||
+            ground.cutSides > MOST_CUT || ground.filled < LEAST_FILLED ||
+            double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
+            return true;
+        if (page.source)
+            ground.read(page.source, page.image->Size(), page.enhancement);
+        return !has_white_print(ground, page.image);
+    });
+    return found;
 }
 
 // From one side to the other.
@@ -260,19 +227,20 @@ RECT without(RECT region, const RECT &panel)
     return region;
 }
 
-// Letters reach its sides. Of a photograph beside it a few specks do.
-bool ends_within_text(CImage *image, const RECT &panel)
+// Lines of letters reach its sides. Of a photograph beside it specks do.
+bool ends_within_text(const DarkGround &panel)
 {
-    Shapes shapes(image);
-    check(ImageSegmentation0(image, &panel, Shapes::visit, &shapes));
-    const RECT inside = Widened(panel, -1);
-    const auto cut = std::count_if(shapes.letters.begin(), shapes.letters.end(),
-                                   [&](const RECT &letter) { return !Contains(inside, letter); });
-    return size_t(cut) > 1 + shapes.letters.size() / 50;
+    const PrintLines print = lines_in(panel.print.get(), panel.print->Bounds());
+    const RECT inside = Widened(panel.box, -1);
+    return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
+        const RECT &r = line.rect;
+        return !Contains(inside, {r.left + panel.area.left, r.top + panel.area.top, r.right + panel.area.left,
+                                  r.bottom + panel.area.top});
+    });
 }
 
-// A dark bar that its print cuts in pieces is one box, unless they were all found.
-void join_pieces(CImage *image, CImage *source, const BitmapView &page, DarkCells &cells, std::vector<DarkBox> &boxes)
+// A dark bar that its print cuts in pieces is one ground, unless they were all found.
+void join_pieces(const Page &page, DarkCells &cells, std::vector<DarkGround> &grounds)
 {
     const std::vector<DarkRegion> pieces = cells.regions();
     cells.bridge_print();
@@ -283,52 +251,51 @@ void join_pieces(CImage *image, CImage *source, const BitmapView &page, DarkCell
         const auto isMissing = [&](const DarkRegion &piece) {
             const RECT part = cells.in_pixels(piece.bounds);
             return Contains(region.bounds, piece.bounds) &&
-                   std::none_of(boxes.begin(), boxes.end(),
-                                [&](const DarkBox &box) { return Overlap(box.inside, part); });
+                   std::none_of(grounds.begin(), grounds.end(),
+                                [&](const DarkGround &ground) { return Overlap(ground.box, part); });
         };
         if (std::none_of(pieces.begin(), pieces.end(), isMissing))
             continue;
-        const DarkBox bar = find_box(image, source, page, cells, region.bounds);
-        const auto isPiece = [&](const DarkBox &box) { return Contains(bar.outside, box.inside); };
-        const auto isCut = [&](const DarkBox &box) { return Overlap(box.inside, bar.inside) && !isPiece(box); };
-        if (Empty(bar.inside) || std::any_of(boxes.begin(), boxes.end(), isCut))
-            continue;
-        std::erase_if(boxes, isPiece);
-        boxes.push_back(bar);
+        for (DarkGround &bar : find_print(page, cells, region.bounds)) {
+            const auto isPiece = [&](const DarkGround &ground) { return Contains(Widened(bar.box, EDGE), ground.box); };
+            const auto isCut = [&](const DarkGround &ground) {
+                return Overlap(ground.box, bar.box) && !isPiece(ground);
+            };
+            if (std::any_of(grounds.begin(), grounds.end(), isCut))
+                continue;
+            std::erase_if(grounds, isPiece);
+            grounds.push_back(std::move(bar));
+        }
     }
 }
 
-std::vector<DarkBox> find_boxes(CImage *image, CImage *source)
+std::vector<DarkGround> all_grounds(const Page &page)
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
-    std::vector<DarkBox> boxes;
-    const LockedPixels page(image);
-    DarkCells cells(page, image->YRes());
+    std::vector<DarkGround> grounds;
+    DarkCells cells(page.pixels, page.image->YRes());
     for (const DarkRegion &region : cells.regions()) {
         if (Width(region.bounds) < 3)
             continue;
-        if (const DarkBox box = find_box(image, source, page, cells, region.bounds); !Empty(box.inside)) {
-            boxes.push_back(box);
-            continue;
-        }
+        std::vector<DarkGround> found = find_print(page, cells, region.bounds);
         RECT rest = region.bounds; // a bar at the side may go on in one at the foot
-        for (const RECT &panel : rectangles_in(region, PANEL)) {
+        for (const RECT &panel : found.empty() ? rectangles_in(region, PANEL) : std::vector<RECT>()) {
             if (!lies_across(panel, rest))
                 continue;
             rest = without(rest, panel);
-            const DarkBox box = find_box(image, source, page, cells, panel);
-            if (!Empty(box.inside) && !ends_within_text(image, box.inside))
-                boxes.push_back(box);
+            std::vector<DarkGround> parts = find_print(page, cells, panel);
+            std::erase_if(parts, ends_within_text);
+            std::move(parts.begin(), parts.end(), std::back_inserter(found));
         }
+        std::move(found.begin(), found.end(), std::back_inserter(grounds));
     }
-    join_pieces(image, source, page, cells, boxes);
-    return boxes;
+    join_pieces(page, cells, grounds);
+    return grounds;
 }
 
-// What lies between the inner and the outer sides.
-std::array<RECT, 4> rim(const DarkBox &box)
+// What lies around the inner one.
+std::array<RECT, 4> rim(const RECT &inside, const RECT &outside)
 {
-    const auto &[inside, outside] = box;
     return {{{outside.left, outside.top, outside.right, inside.top},
              {outside.left, inside.bottom, outside.right, outside.bottom},
              {outside.left, inside.top, inside.left, inside.bottom},
@@ -336,7 +303,7 @@ std::array<RECT, 4> rim(const DarkBox &box)
 }
 
 struct Title {
-    DarkBox box;
+    RECT box;
     bool onBlack; // in the page as it is read, too: its own letters are better than those of a single threshold
 };
 
@@ -354,7 +321,7 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
             black += black_pixels(pixels, side);
             area += RectArea(&side);
         }
-        return double(black) > SOLID_SIDE * double(area);
+        return double(black) > SOLID * double(area);
     };
     const DarkCells cells(page, image->YRes());
     for (const DarkRegion &region : cells.regions()) {
@@ -365,9 +332,9 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
         check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
         for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {
             const RECT around = grown(text.rect, text.height / 4, all);
-            const std::array<RECT, 4> sides = rim({text.rect, around});
+            const std::array<RECT, 4> sides = rim(text.rect, around);
             if (text.letters >= FEWEST_LETTERS && text.height >= LEAST_HEIGHT && is_solid(page, sides))
-                titles.push_back({{around, around}, is_solid(pageAsRead, sides)});
+                titles.push_back({around, is_solid(pageAsRead, sides)});
         }
     }
     return titles;
@@ -444,76 +411,67 @@ private:
 
 } // namespace
 
-DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement) : black_(find_boxes(page, source))
+DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
 {
-    if (!source || source->BitsPerPixel() < 8)
+    const bool isGrey = source && source->BitsPerPixel() >= 8;
+    grounds_ = all_grounds({page, isGrey ? source : nullptr, enhancement});
+    if (!isGrey)
         return;
     const Levels levels(source);
     const bool tint = levels.has_tint() || levels.has_bar(), photograph = levels.has_photograph();
     if (!tint && !photograph)
         return;
-    cut_.reset(check(ImageNew()));
-    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(levels.below_paper()), enhancement, cut_.get()));
-    if (cut_->Width() != page->Width() || cut_->Height() != page->Height())
+    const std::unique_ptr<CImage> cut(check(ImageNew())); // shows the tints as black
+    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(levels.below_paper()), enhancement, cut.get()));
+    if (cut->Width() != page->Width() || cut->Height() != page->Height())
         return;
-    const auto is_known = [&](const DarkBox &box) {
-        const auto meets = [&](const DarkBox &other) { return Overlap(other.outside, box.outside); };
-        return std::any_of(black_.begin(), black_.end(), meets) || std::any_of(tinted_.begin(), tinted_.end(), meets);
-    };
-    for (const DarkBox &box : tint ? find_boxes(cut_.get(), source) : std::vector<DarkBox>())
-        if (!has_black_print(page, box.inside) && (take_parts(page, box) || !is_known(box)))
-            tinted_.push_back(box);
-    for (const auto &[title, onBlack] : photograph ? find_titles(cut_.get(), page) : std::vector<Title>())
-        if (!is_known(title))
-            (onBlack ? black_ : tinted_).push_back(title);
+    if (tint)
+        for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}))
+            if (!has_black_print(page, ground))
+                take(std::move(ground));
+    for (const auto &[title, onBlack] : photograph ? find_titles(cut.get(), page) : std::vector<Title>())
+        if (std::none_of(grounds_.begin(), grounds_.end(),
+                         [&](const DarkGround &other) { return Overlap(other.box, title); }))
+            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut.get()), title, page->YRes()));
 }
 
-// Of a bar in several tones, or a large even panel, the page's own thresholds may leave a part. It keeps its letters.
-bool DarkBoxes::take_parts(CImage *page, const DarkBox &box)
+// Of a bar in several tones, or a large even panel, the page's own thresholds may leave parts.
+void DarkBoxes::take(DarkGround &&ground)
 {
-    const auto isPart = [&](const DarkBox &black) { return Contains(Widened(box.outside, EDGE), black.inside); };
-    int64_t area = 0;
-    for (const DarkBox &black : black_) {
-        if (Overlap(black.inside, box.inside) && !isPart(black))
-            return false;
-        area += isPart(black) ? Area(black.inside) : 0;
-    }
-    if (!area || 5 * area > 4 * Area(box.inside))
-        return false;
-    std::erase_if(black_, [&](const DarkBox &black) {
-        return isPart(black) && check(cut_->CopyRect(&black.inside, page, &black.inside, IMG_STRETCH_DELETE));
-    });
-    return true;
+    const auto isPart = [&](const DarkGround &black) {
+        return Contains(Widened(ground.box, 2 * EDGE), black.box) && 10 * black.pixels < 9 * ground.pixels;
+    };
+    if (std::any_of(grounds_.begin(), grounds_.end(),
+                    [&](const DarkGround &black) { return Overlap(black.box, ground.box) && !isPart(black); }))
+        return;
+    std::erase_if(grounds_, isPart);
+    grounds_.push_back(std::move(ground));
 }
 
 void DarkBoxes::turn(CImage *page) const
 {
     const LockedPixels pixels(page);
-    for (const DarkBox &box : tinted_)
-        check(page->CopyRect(&box.inside, cut_.get(), &box.inside, IMG_STRETCH_DELETE));
-    for (const auto *boxes : {&black_, &tinted_})
-        for (const DarkBox &box : *boxes) {
-            const bool headsTable = rules_go_on(pixels, box.outside);
-            check(page->InvertRect(&box.inside));
-            for (const RECT &side : rim(box))
-                if (!Empty(side)) {
-                    check(page->ClearRect(&side));
-                    if (headsTable)
-                        check(page->InvertRect(&side));
-                }
-        }
+    for (const DarkGround &ground : grounds_) {
+        const bool headsTable = rules_go_on(pixels, ground.box);
+        ground.turn(pixels);
+        if (headsTable)
+            for (const RECT &side : rim(Widened(ground.box, -EDGE), ground.box))
+                check(page->SetRect(&side));
+    }
 }
 
 void DarkBoxes::clear(CImage *page) const
 {
-    for (const auto *boxes : {&black_, &tinted_})
-        for (const DarkBox &box : *boxes)
-            check(page->ClearRect(&box.outside));
+    for (const DarkGround &ground : grounds_) {
+        const RECT box = Intersect(Widened(ground.box, EDGE), page->Bounds());
+        check(page->ClearRect(&box));
+    }
 }
 
-std::vector<DarkBox> DarkBoxes::all() const
+std::vector<RECT> DarkBoxes::all() const
 {
-    std::vector<DarkBox> boxes = black_;
-    boxes.insert(boxes.end(), tinted_.begin(), tinted_.end());
+    std::vector<RECT> boxes;
+    for (const DarkGround &ground : grounds_)
+        boxes.push_back(ground.box);
     return boxes;
 }

@@ -37,6 +37,16 @@ void DarkCells::bridge_print()
     }
 }
 
+std::vector<RECT> DarkCells::dark_in(const RECT &area) const
+{
+    std::vector<RECT> found;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            if (dark_[size_t(y * columns_ + x)])
+                found.push_back(in_pixels({x, y, x + 1, y + 1}));
+    return found;
+}
+
 std::vector<DarkRegion> DarkCells::regions() const
 {
     std::vector<DarkRegion> found;
