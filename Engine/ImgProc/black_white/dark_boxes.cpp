@@ -239,14 +239,23 @@ bool ends_within_text(const DarkGround &panel)
     });
 }
 
+bool is_known(const std::vector<DarkGround> &known, const DarkCells &cells, const DarkRegion &region)
+{
+    return std::any_of(known.begin(), known.end(), [&](const DarkGround &ground) {
+        return Contains(Widened(ground.box, cells.size), cells.in_pixels(region.bounds));
+    });
+}
+
 // A dark bar that its print cuts in pieces is one ground, unless they were all found.
-void join_pieces(const Page &page, DarkCells &cells, std::vector<DarkGround> &grounds)
+void join_pieces(const Page &page, DarkCells &cells, const std::vector<DarkGround> &known,
+                 std::vector<DarkGround> &grounds)
 {
     const std::vector<DarkRegion> pieces = cells.regions();
     cells.bridge_print();
     for (const DarkRegion &region : cells.regions()) {
         const auto isWhole = [&](const DarkRegion &piece) { return SameRect(piece.bounds, region.bounds); };
-        if (Width(region.bounds) < 3 || std::any_of(pieces.begin(), pieces.end(), isWhole))
+        if (Width(region.bounds) < 3 || is_known(known, cells, region) ||
+            std::any_of(pieces.begin(), pieces.end(), isWhole))
             continue;
         const auto isMissing = [&](const DarkRegion &piece) {
             const RECT part = cells.in_pixels(piece.bounds);
@@ -269,13 +278,14 @@ void join_pieces(const Page &page, DarkCells &cells, std::vector<DarkGround> &gr
     }
 }
 
-std::vector<DarkGround> all_grounds(const Page &page)
+// Those that are known already are left out.
+std::vector<DarkGround> all_grounds(const Page &page, const std::vector<DarkGround> &known = {})
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
     std::vector<DarkGround> grounds;
     DarkCells cells(page.pixels, page.image->YRes());
     for (const DarkRegion &region : cells.regions()) {
-        if (Width(region.bounds) < 3)
+        if (Width(region.bounds) < 3 || is_known(known, cells, region))
             continue;
         std::vector<DarkGround> found = find_print(page, cells, region.bounds);
         RECT rest = region.bounds; // a bar at the side may go on in one at the foot
@@ -289,7 +299,7 @@ std::vector<DarkGround> all_grounds(const Page &page)
         }
         std::move(found.begin(), found.end(), std::back_inserter(grounds));
     }
-    join_pieces(page, cells, grounds);
+    join_pieces(page, cells, known, grounds);
     return grounds;
 }
 
@@ -426,7 +436,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
     if (cut->Width() != page->Width() || cut->Height() != page->Height())
         return;
     if (tint)
-        for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}))
+        for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}, grounds_))
             if (!has_black_print(page, ground))
                 take(std::move(ground));
     for (const auto &[title, onBlack] : photograph ? find_titles(cut.get(), page) : std::vector<Title>())
