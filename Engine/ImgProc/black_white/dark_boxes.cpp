@@ -30,8 +30,6 @@ constexpr int LINE_LETTERS = 8;   // on a plain ground
 constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the shape of the ground
 constexpr int SURE_LINE = 12;     // letters in one line, whatever lies around them
 
-// Of 550 grounds with print on them none had more of its sides cut by letters; between bold letters that touch it is .13.
-constexpr double MOST_CUT = 0.1;
 constexpr double LEAST_FILLED = 0.9; // pictures have white areas, wider than strokes
 constexpr double LEAST_OF_BOX = 0.6; // a bar that ends in a shorter line has .67
 constexpr double SOLID = 0.95;       // share of black around a title
@@ -192,11 +190,13 @@ struct Page {
 // None when there is no white print on what is dark there.
 std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, const RECT &area)
 {
+    const RECT reach = cells.in_pixels(Widened(area, 1));
+    if (Width(reach) <= page.image->XRes() / 5 || Height(reach) <= page.image->YRes() / 15)
+        return {};
     std::vector<DarkGround> found = find_grounds(page.pixels, cells.dark_in(area), cells.size, page.image->YRes());
     std::erase_if(found, [&](DarkGround &ground) {
         if (Width(ground.box) <= page.image->XRes() / 5 || Height(ground.box) <= page.image->YRes() / 15 ||
-            ground.cutSides > MOST_CUT || ground.filled < LEAST_FILLED ||
-            double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
+            ground.filled < LEAST_FILLED || double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
             return true;
         if (page.source)
             ground.read(page.source, page.image->Size(), page.enhancement);

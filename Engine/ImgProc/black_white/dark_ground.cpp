@@ -14,10 +14,16 @@
 
 namespace {
 
+// Of 550 grounds with print on them none had more of its sides cut by letters; between bold letters that touch it is .13.
+constexpr double MOST_CUT = 0.1;
+
 // A byte for each pixel, 0 or 1 or its level: the compiler works on many at once.
 class Pixels {
 public:
-    Pixels(int width, int height) : width(width), height(height), all_(size_t(width) * size_t(height)) {}
+    Pixels(int width, int height)
+        : width(width), height(height), all_(std::max(size_t(width) * size_t(height), KEPT_BY_THREAD))
+    {
+    }
 
     uint8_t *line(int y) { return all_.data() + size_t(y) * size_t(width); }
     const uint8_t *line(int y) const { return all_.data() + size_t(y) * size_t(width); }
@@ -82,6 +88,9 @@ public:
     const int width, height;
 
 private:
+    // Each thread keeps freed blocks of all smaller sizes, and words come in all sizes.
+    static constexpr size_t KEPT_BY_THREAD = 2048;
+
     std::vector<uint8_t> all_;
 };
 
@@ -127,6 +136,8 @@ void spread_straight(Pixels &ground, const Pixels &black)
     for (int y = 0; y <= last; ++y) {
         uint8_t *to = ground.line(y);
         const uint8_t *ink = black.line(y);
+        if (std::equal(to, to + ground.width, ink))
+            continue;
         for (int x = 1; x < ground.width; ++x)
             to[x] |= to[x - 1] & ink[x];
         for (int x = ground.width - 2; x >= 0; --x)
@@ -137,20 +148,24 @@ void spread_straight(Pixels &ground, const Pixels &black)
 Pixels with_strokes(const Pixels &ground, int reach)
 {
     Pixels whole = ground;
-    std::vector<int> above(size_t(ground.width), -reach - 2);
+    const auto fill_down = [&](int x, int top) {
+        const int end = std::min(ground.height, top + reach + 1);
+        int bottom = top + 1;
+        while (bottom < end && !ground.line(bottom)[x])
+            ++bottom;
+        for (int y = top; bottom < end && y < bottom; ++y)
+            whole.line(y)[x] = 1;
+    };
     for (int y = 0; y < ground.height; ++y) {
-        const uint8_t *from = ground.line(y);
-        for (int x = 0, before = -reach - 2; x < ground.width; ++x) {
-            if (!from[x])
-                continue;
-            if (x - before > 1 && x - before <= reach + 1)
-                std::fill(whole.line(y) + before + 1, whole.line(y) + x, uint8_t{1});
-            before = x;
-            int &last = above[size_t(x)];
-            if (y - last > 1 && y - last <= reach + 1)
-                for (int v = last + 1; v < y; ++v)
-                    whole.line(v)[x] = 1;
-            last = y;
+        const uint8_t *line = ground.line(y), *end = line + ground.width;
+        for (const uint8_t *gap = std::find(line, end, 0); gap != end;) {
+            const uint8_t *behind = std::find(gap, end, 1);
+            if (gap != line && behind != end && behind - gap <= reach)
+                std::fill(whole.line(y) + (gap - line), whole.line(y) + (behind - line), uint8_t{1});
+            for (int x = int(gap - line); y > 0 && x < behind - line; ++x)
+                if (ground.line(y - 1)[x])
+                    fill_down(x, y);
+            gap = std::find(behind, end, 0);
         }
     }
     return whole;
@@ -179,28 +194,30 @@ void judge_outline(const Pixels &ground, const Pixels &print, DarkGround &dark)
         ++all;
         cut += print.line(y)[x];
     };
-    std::vector<int> first(size_t(ground.width), -1), last = first;
     for (int y = 0; y < ground.height; ++y) {
         const uint8_t *line = ground.line(y);
-        int left = -1, right = -1;
-        for (int x = 0; x < ground.width; ++x)
-            if (line[x]) {
-                left = left < 0 ? x : left;
-                right = x;
-                first[size_t(x)] = first[size_t(x)] < 0 ? y : first[size_t(x)];
-                last[size_t(x)] = y;
-            }
-        if (left < 0)
+        int left = 0, right = ground.width - 1;
+        while (left <= right && !line[left])
+            ++left;
+        while (right > left && !line[right])
+            --right;
+        if (left > right)
             continue;
         add(left, y);
         add(right, y);
         within += right + 1 - left;
     }
-    for (int x = 0; x < ground.width; ++x)
-        if (first[size_t(x)] >= 0) {
-            add(x, first[size_t(x)]);
-            add(x, last[size_t(x)]);
-        }
+    for (int x = 0; x < ground.width; ++x) {
+        int top = 0, bottom = ground.height - 1;
+        while (top <= bottom && !ground.line(top)[x])
+            ++top;
+        while (bottom > top && !ground.line(bottom)[x])
+            --bottom;
+        if (top > bottom)
+            continue;
+        add(x, top);
+        add(x, bottom);
+    }
     dark.cutSides = double(cut) / double(all);
     dark.filled = double(dark.pixels) / double(within);
 }
@@ -224,14 +241,18 @@ DarkGround ground_in(const Pixels &ground, const Pixels &black, const RECT &area
     if (Empty(box))
         return {};
     const Pixels print = print_of(whole.without(black), core, worn);
-    const SIZE size{resolution, resolution};
     DarkGround found = {{box.left + area.left, box.top + area.top, box.right + area.left, box.bottom + area.top},
                         area,
-                        image_of(whole, size),
-                        image_of(print, size),
+                        nullptr,
+                        nullptr,
                         whole.count(),
                         print.count()};
     judge_outline(whole, print, found);
+    if (found.cutSides > MOST_CUT)
+        return {};
+    const SIZE size{resolution, resolution};
+    found.ground = image_of(whole, size);
+    found.print = image_of(print, size);
     return found;
 }
 
