@@ -34,44 +34,34 @@ public:
     {
         Pixels across = *this;
         for (int y = 0; y < height; ++y)
-            for (int i = 1; i <= by; ++i) {
-                const uint8_t *from = line(y);
-                uint8_t *to = across.line(y);
-                for (int x = i; x < width; ++x)
-                    to[x] = mix(to[x], from[x - i]);
-                for (int x = 0; x < width - i; ++x)
-                    to[x] = mix(to[x], from[x + i]);
+            for (int i = 1; i <= by && i < width; ++i) {
+                each(across.line(y) + i, line(y), width - i, mix);
+                each(across.line(y), line(y) + i, width - i, mix);
             }
         Pixels result = across;
         for (int y = 0; y < height; ++y)
-            for (int v = std::max(0, y - by); v <= std::min(height - 1, y + by); ++v) {
-                const uint8_t *from = across.line(v);
-                uint8_t *to = result.line(y);
-                for (int x = 0; x < width; ++x)
-                    to[x] = mix(to[x], from[x]);
-            }
+            for (int v = std::max(0, y - by); v <= std::min(height - 1, y + by); ++v)
+                each(result.line(y), across.line(v), width, mix);
         return result;
     }
     Pixels grown(int by) const
     {
-        return mixed(by, [](uint8_t a, uint8_t b) { return std::max(a, b); });
+        return mixed(by, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
     }
     Pixels shrunk(int by) const
     {
-        return mixed(by, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+        return mixed(by, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
     }
 
     Pixels &operator&=(const Pixels &other)
     {
-        for (size_t i = 0; i < all_.size(); ++i)
-            all_[i] &= other.all_[i];
+        each(all_.data(), other.all_.data(), all_.size(), [](uint8_t a, uint8_t b) { return uint8_t(a & b); });
         return *this;
     }
     Pixels without(const Pixels &other) const
     {
         Pixels result = *this;
-        for (size_t i = 0; i < all_.size(); ++i)
-            result.all_[i] &= uint8_t(1 - other.all_[i]);
+        each(result.all_.data(), other.all_.data(), all_.size(), [](uint8_t a, uint8_t b) { return uint8_t(a & ~b); });
         return result;
     }
 
@@ -88,6 +78,13 @@ public:
     const int width, height;
 
 private:
+    template <class Count, class Mix>
+    static void each(uint8_t *__restrict to, const uint8_t *__restrict from, Count count, Mix mix)
+    {
+        for (Count i = 0; i < count; ++i)
+            to[i] = mix(to[i], from[i]);
+    }
+
     // Each thread keeps freed blocks of all smaller sizes, and words come in all sizes.
     static constexpr size_t KEPT_BY_THREAD = 2048;
 
@@ -98,9 +95,9 @@ Pixels pixels_in(const BitmapView &page, const RECT &area)
 {
     Pixels pixels(Width(area), Height(area));
     for (int y = 0; y < pixels.height; ++y) {
-        const uint8_t *from = page.line(area.top + y) + area.left / 8;
-        uint8_t *to = pixels.line(y);
-        for (int x = 0; x < pixels.width; ++x)
+        const uint8_t *__restrict from = page.line(area.top + y) + area.left / 8;
+        uint8_t *__restrict to = pixels.line(y);
+        for (int x = 0, width = pixels.width; x < width; ++x)
             to[x] = from[x / 8] >> (7 - x % 8) & 1;
     }
     return pixels;
@@ -124,9 +121,9 @@ void spread_straight(Pixels &ground, const Pixels &black)
 {
     const int last = ground.height - 1;
     const auto follow = [&](int y, int from) {
-        uint8_t *to = ground.line(y);
-        const uint8_t *beside = ground.line(from), *ink = black.line(y);
-        for (int x = 0; x < ground.width; ++x)
+        uint8_t *__restrict to = ground.line(y);
+        const uint8_t *__restrict beside = ground.line(from), *__restrict ink = black.line(y);
+        for (int x = 0, width = ground.width; x < width; ++x)
             to[x] |= beside[x] & ink[x];
     };
     for (int y = 1; y <= last; ++y)
