@@ -29,19 +29,15 @@ bool holds_text(const Block &b)
     return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
 }
 
-bool lies_in_text(const Context &c, const RECT &word)
-{
-    const int x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2;
-    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
-        return holds_text(b) && Contains(b.rect, {x, y, x, y});
-    });
-}
-
+// Of the words that the blocks hold: with all words of the page in the same places, the two columns of a coupon
+// became one text.
 PageRows rows_of_texts(const Context &c)
 {
     Words words;
-    for (const PageWord &word : c.words)
-        if (lies_in_text(c, word.rect))
+    for (const Segment &word : c.segments)
+        if (const Block &b = c.blocks[word.block];
+            holds_text(b) &&
+            (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) // dots that lead to a number
             words.push_back(word.rect);
     return c.words.rows_of(std::move(words));
 }
