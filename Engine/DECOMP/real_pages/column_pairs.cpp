@@ -208,6 +208,22 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
            any_across(&ColumnPair::left, middle.right);
 }
 
+// Names and numbers, and beside them names and numbers again: contents and price lists in two columns.
+bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
+{
+    const auto same = [](const Column &a, const Column &b) {
+        return OverlapAcross(a.rect, b.rect) && OverlapDown(a.rect, b.rect);
+    };
+    const auto are_names = [&](const Column &names, const Column &numbers) { // wider than a dash among times
+        return !IsNumbers(c, names) && names.mean_width() > 2 * numbers.mean_width();
+    };
+    return IsNumbers(c, middle.left) && are_names(middle.right, middle.left) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.right, middle.left) && are_names(p.left, p.right); }) &&
+           std::any_of(pairs.begin(), pairs.end(),
+                       [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
+}
+
 } // namespace
 
 void DecideColumnPairs(Context &c)
@@ -222,6 +238,10 @@ void DecideColumnPairs(Context &c)
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
+        if (begins_again(c, c.pairs, pair)) {
+            apart.push_back(pair);
+            continue;
+        }
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
