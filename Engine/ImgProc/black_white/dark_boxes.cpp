@@ -41,7 +41,7 @@ struct Shapes {
     std::vector<RECT> letters = {}, others = {};
     int64_t lettersArea = 0, otherArea = 0; // of their boxes
 
-    explicit Shapes(const CImage *image) : least(std::max(5, image->YRes() / 40)), most(image->YRes() / 2) {}
+    explicit Shapes(int resolution) : least(std::max(5, resolution / 40)), most(resolution / 2) {}
 
     static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
     {
@@ -119,14 +119,15 @@ bool is_ragged(const DarkGround &dark)
     return dark.cutSides > 0.05 && double(dark.pixels) < 0.95 * double(Area(dark.box));
 }
 
-bool has_white_print(const DarkGround &dark, CImage *page)
+bool has_white_print(const DarkGround &dark, int resolution)
 {
-    Shapes shapes(page);
+    Shapes shapes(resolution);
     shapes.frameWidth = Width(dark.box);
     shapes.frameHeight = Height(dark.box);
-    check(ImageSegmentation(dark.print.get(), nullptr, Shapes::visit, &shapes));
+    const std::unique_ptr<CImage> image = dark.print.image(resolution);
+    check(ImageSegmentation(image.get(), nullptr, Shapes::visit, &shapes));
     const PrintLines lines(shapes.letters);
-    const LockedPixels print(dark.print.get());
+    const LockedPixels print(image.get());
     int64_t ink = 0;
     for (const RECT &letter : shapes.letters)
         ink += black_pixels(print, letter);
@@ -139,10 +140,10 @@ bool has_white_print(const DarkGround &dark, CImage *page)
                                : shapes.are_badge(Height(dark.box))));
 }
 
-PrintLines lines_in(CImage *image, const RECT &area)
+PrintLines lines_on(const DarkGround &ground, int resolution)
 {
-    Shapes shapes(image);
-    check(ImageSegmentation(image, &area, Shapes::visit, &shapes));
+    Shapes shapes(resolution);
+    check(ImageSegmentation(ground.print.image(resolution).get(), nullptr, Shapes::visit, &shapes));
     return PrintLines(std::move(shapes.letters));
 }
 
@@ -150,12 +151,11 @@ PrintLines lines_in(CImage *image, const RECT &area)
 // Between black letters on a tint there are light shapes, too, not twice as many.
 bool has_black_print(CImage *page, const DarkGround &ground)
 {
-    Shapes shapes(page);
+    Shapes shapes(page->YRes());
     check(ImageSegmentation(page, &ground.box, Shapes::visit, &shapes));
     const PrintLines lines(shapes.letters);
     return shapes.are_text() ||
-           3 * lines.inLines >=
-               std::max(3 * LEAST_LETTERS, lines_in(ground.print.get(), ground.print->Bounds()).inLines) ||
+           3 * lines.inLines >= std::max(3 * LEAST_LETTERS, lines_on(ground, page->YRes()).inLines) ||
            std::any_of(lines.lines.begin(), lines.lines.end(),
                        [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
 }
@@ -199,8 +199,8 @@ std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, con
             ground.filled < LEAST_FILLED || double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
             return true;
         if (page.source)
-            ground.read(page.source, page.image->Size(), page.enhancement);
-        return !has_white_print(ground, page.image);
+            ground.read(page.source, page.image, page.enhancement);
+        return !has_white_print(ground, page.image->YRes());
     });
     return found;
 }
@@ -228,9 +228,9 @@ RECT without(RECT region, const RECT &panel)
 }
 
 // Lines of letters reach its sides. Of a photograph beside it specks do.
-bool ends_within_text(const DarkGround &panel)
+bool ends_within_text(const DarkGround &panel, int resolution)
 {
-    const PrintLines print = lines_in(panel.print.get(), panel.print->Bounds());
+    const PrintLines print = lines_on(panel, resolution);
     const RECT inside = Widened(panel.box, -1);
     return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
         const RECT &r = line.rect;
@@ -294,7 +294,7 @@ std::vector<DarkGround> all_grounds(const Page &page, const std::vector<DarkGrou
                 continue;
             rest = without(rest, panel);
             std::vector<DarkGround> parts = find_print(page, cells, panel);
-            std::erase_if(parts, ends_within_text);
+            std::erase_if(parts, [&](const DarkGround &part) { return ends_within_text(part, page.image->YRes()); });
             std::move(parts.begin(), parts.end(), std::back_inserter(found));
         }
         std::move(found.begin(), found.end(), std::back_inserter(grounds));
@@ -338,7 +338,7 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
         if (Width(region.bounds) < DarkCells::PER_INCH || Height(region.bounds) < DarkCells::PER_INCH / 2)
             continue;
         const RECT area = cells.in_pixels(region.bounds);
-        Shapes shapes(image);
+        Shapes shapes(image->YRes());
         check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
         for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {
             const RECT around = grown(text.rect, text.height / 4, all);
@@ -442,7 +442,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
     for (const auto &[title, onBlack] : photograph ? find_titles(cut.get(), page) : std::vector<Title>())
         if (std::none_of(grounds_.begin(), grounds_.end(),
                          [&](const DarkGround &other) { return Overlap(other.box, title); }))
-            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut.get()), title, page->YRes()));
+            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut.get()), title));
 }
 
 // Of a bar in several tones, or a large even panel, the page's own thresholds may leave parts.

@@ -2,18 +2,35 @@
 
 #include <algorithm>
 
+namespace {
+
+// To the number of each byte of a line.
+void add_black(const uint8_t *__restrict line, int bytes, uint8_t *__restrict counts)
+{
+    for (int i = 0; i < bytes; ++i) {
+        const auto pairs = uint8_t(line[i] - (line[i] >> 1 & 0x55));
+        const auto fours = uint8_t((pairs & 0x33) + (pairs >> 2 & 0x33));
+        counts[i] = uint8_t(counts[i] + (fours & 0x0F) + (fours >> 4));
+    }
+}
+
+} // namespace
+
 DarkCells::DarkCells(const BitmapView &page, int resolution)
     : size(8 * std::max(1, resolution / PER_INCH / 8)), columns_(page.width / size), rows_(page.height / size),
       black_(size_t(columns_) * size_t(rows_)), dark_(black_.size())
 {
+    constexpr int LINES = 24; // whose black pixels a byte can count
     const int bytes = size / 8;
+    std::vector<uint8_t> counts(page.width / 8 + 8);
     for (int row = 0; row < rows_; ++row) {
         int *black = &black_[size_t(row * columns_)];
-        for (int y = row * size; y < (row + 1) * size; ++y) {
-            const uint8_t *line = page.line(y);
-            for (int column = 0; column < columns_; ++column)
-                for (int i = 0; i < bytes; ++i)
-                    black[column] += BitCountTable[line[column * bytes + i]];
+        for (int top = row * size, end = top + size; top < end; top += LINES) {
+            std::fill(counts.begin(), counts.end(), uint8_t{0});
+            for (int y = top; y < std::min(end, top + LINES); ++y)
+                add_black(page.line(y), columns_ * bytes, counts.data());
+            for (int i = 0; i < columns_ * bytes; ++i)
+                black[i / bytes] += counts[size_t(i)];
         }
         for (int column = 0; column < columns_; ++column)
             dark_[size_t(row * columns_ + column)] = 2 * black[column] > size * size;
@@ -40,10 +57,14 @@ void DarkCells::bridge_print()
 std::vector<RECT> DarkCells::dark_in(const RECT &area) const
 {
     std::vector<RECT> found;
-    for (int y = area.top; y < area.bottom; ++y)
-        for (int x = area.left; x < area.right; ++x)
-            if (dark_[size_t(y * columns_ + x)])
-                found.push_back(in_pixels({x, y, x + 1, y + 1}));
+    for (int y = area.top; y < area.bottom; ++y) {
+        const uint8_t *row = &dark_[size_t(y * columns_)], *end = row + area.right;
+        for (const uint8_t *first = row + area.left; (first = std::find(first, end, 1)) != end;) {
+            const uint8_t *last = std::find(first, end, 0);
+            found.push_back(in_pixels({int(first - row), y, int(last - row), y + 1}));
+            first = last;
+        }
+    }
     return found;
 }
 

@@ -22,7 +22,7 @@ public:
     // Bold white letters, and the white lines between the cells of a table's head, leave less than half of a cell black: such
     // cells are dark from now on where they lie between dark ones.
     void bridge_print();
-    // Those within some cells, in pixels.
+    // Rows of them within some cells, in pixels.
     std::vector<RECT> dark_in(const RECT &area) const;
     RECT in_pixels(const RECT &cells) const
     {

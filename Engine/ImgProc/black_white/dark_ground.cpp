@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <array>
-#include <numeric>
 
 #include "IMG/answers.h"
 #include "ImgProc/image_calls.h"
@@ -17,240 +16,162 @@ namespace {
 // Of 550 grounds with print on them none had more of its sides cut by letters; between bold letters that touch it is .13.
 constexpr double MOST_CUT = 0.1;
 
-// A byte for each pixel, 0 or 1 or its level: the compiler works on many at once.
-class Pixels {
-public:
-    Pixels(int width, int height)
-        : width(width), height(height), all_(std::max(size_t(width) * size_t(height), KEPT_BY_THREAD))
-    {
-    }
-
-    uint8_t *line(int y) { return all_.data() + size_t(y) * size_t(width); }
-    const uint8_t *line(int y) const { return all_.data() + size_t(y) * size_t(width); }
-
-    // Each pixel becomes that of itself and the pixels up to `by` away.
-    template <class Mix>
-    Pixels mixed(int by, Mix mix) const
-    {
-        Pixels across = *this;
-        for (int y = 0; y < height; ++y)
-            for (int i = 1; i <= by && i < width; ++i) {
-                each(across.line(y) + i, line(y), width - i, mix);
-                each(across.line(y), line(y) + i, width - i, mix);
+// Along the black of a line, from the ground in it.
+void follow_line(uint64_t *ground, const uint64_t *black, int words)
+{
+    const auto follow = [&](int i, uint64_t own, auto on) {
+        uint64_t free = black[i];
+        if (own != free)
+            for (int by = 1; by < 64; by *= 2) {
+                own |= free & on(own, by);
+                free &= on(free, by);
             }
-        Pixels result = across;
-        for (int y = 0; y < height; ++y)
-            for (int v = std::max(0, y - by); v <= std::min(height - 1, y + by); ++v)
-                each(result.line(y), across.line(v), width, mix);
-        return result;
-    }
-    Pixels grown(int by) const
-    {
-        return mixed(by, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
-    }
-    Pixels shrunk(int by) const
-    {
-        return mixed(by, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
-    }
-
-    Pixels &operator&=(const Pixels &other)
-    {
-        each(all_.data(), other.all_.data(), all_.size(), [](uint8_t a, uint8_t b) { return uint8_t(a & b); });
-        return *this;
-    }
-    Pixels without(const Pixels &other) const
-    {
-        Pixels result = *this;
-        each(result.all_.data(), other.all_.data(), all_.size(), [](uint8_t a, uint8_t b) { return uint8_t(a & ~b); });
-        return result;
-    }
-
-    // Some rows, with none of the others around them.
-    Pixels rows(int top, int bottom, int margin) const
-    {
-        const int first = std::max(0, top - margin);
-        Pixels part(width, std::min(height, bottom + margin) - first);
-        std::copy(line(top), line(bottom), part.line(top - first));
-        return part;
-    }
-    int64_t count() const { return std::accumulate(all_.begin(), all_.end(), int64_t{0}); }
-
-    const int width, height;
-
-private:
-    template <class Count, class Mix>
-    static void each(uint8_t *__restrict to, const uint8_t *__restrict from, Count count, Mix mix)
-    {
-        for (Count i = 0; i < count; ++i)
-            to[i] = mix(to[i], from[i]);
-    }
-
-    // Each thread keeps freed blocks of all smaller sizes, and words come in all sizes.
-    static constexpr size_t KEPT_BY_THREAD = 2048;
-
-    std::vector<uint8_t> all_;
-};
-
-Pixels pixels_in(const BitmapView &page, const RECT &area)
-{
-    Pixels pixels(Width(area), Height(area));
-    for (int y = 0; y < pixels.height; ++y) {
-        const uint8_t *__restrict from = page.line(area.top + y) + area.left / 8;
-        uint8_t *__restrict to = pixels.line(y);
-        for (int x = 0, width = pixels.width; x < width; ++x)
-            to[x] = from[x / 8] >> (7 - x % 8) & 1;
-    }
-    return pixels;
+        ground[i] = own;
+    };
+    for (int i = 0; i < words; ++i)
+        follow(i, ground[i] | (black[i] & ground[i - 1] << 63), [](uint64_t pixels, int by) { return pixels >> by; });
+    for (int i = words - 1; i >= 0; --i)
+        follow(i, ground[i] | (black[i] & ground[i + 1] >> 63), [](uint64_t pixels, int by) { return pixels << by; });
 }
 
-std::shared_ptr<CImage> image_of(const Pixels &pixels, SIZE resolution)
-{
-    const std::shared_ptr<CImage> image(check(ImageNew()));
-    check(image->Create({pixels.width, pixels.height}, resolution, 1));
-    check(image->ClearRect(nullptr));
-    for (int y = 0; y < pixels.height; ++y) {
-        uint8_t *to = image->GetLineAddress(y);
-        const uint8_t *from = pixels.line(y);
-        for (int x = 0; x < pixels.width; ++x)
-            to[x / 8] |= uint8_t(from[x] << (7 - x % 8));
-    }
-    return image;
-}
-
-void spread_straight(Pixels &ground, const Pixels &black)
+void spread_straight(BitPlane &ground, const BitPlane &black)
 {
     const int last = ground.height - 1;
     const auto follow = [&](int y, int from) {
-        uint8_t *__restrict to = ground.line(y);
-        const uint8_t *__restrict beside = ground.line(from), *__restrict ink = black.line(y);
-        for (int x = 0, width = ground.width; x < width; ++x)
-            to[x] |= beside[x] & ink[x];
+        uint64_t *to = ground.line(y);
+        const uint64_t *beside = ground.line(from), *ink = black.line(y);
+        for (int i = 0; i < ground.words; ++i)
+            to[i] |= beside[i] & ink[i];
     };
     for (int y = 1; y <= last; ++y)
         follow(y, y - 1);
     for (int y = last - 1; y >= 0; --y)
         follow(y, y + 1);
-    for (int y = 0; y <= last; ++y) {
-        uint8_t *to = ground.line(y);
-        const uint8_t *ink = black.line(y);
-        if (std::equal(to, to + ground.width, ink))
-            continue;
-        for (int x = 1; x < ground.width; ++x)
-            to[x] |= to[x - 1] & ink[x];
-        for (int x = ground.width - 2; x >= 0; --x)
-            to[x] |= to[x + 1] & ink[x];
-    }
-}
-
-Pixels with_strokes(const Pixels &ground, int reach)
-{
-    Pixels whole = ground;
-    const auto fill_down = [&](int x, int top) {
-        const int end = std::min(ground.height, top + reach + 1);
-        int bottom = top + 1;
-        while (bottom < end && !ground.line(bottom)[x])
-            ++bottom;
-        for (int y = top; bottom < end && y < bottom; ++y)
-            whole.line(y)[x] = 1;
-    };
-    for (int y = 0; y < ground.height; ++y) {
-        const uint8_t *line = ground.line(y), *end = line + ground.width;
-        for (const uint8_t *gap = std::find(line, end, 0); gap != end;) {
-            const uint8_t *behind = std::find(gap, end, 1);
-            if (gap != line && behind != end && behind - gap <= reach)
-                std::fill(whole.line(y) + (gap - line), whole.line(y) + (behind - line), uint8_t{1});
-            for (int x = int(gap - line); y > 0 && x < behind - line; ++x)
-                if (ground.line(y - 1)[x])
-                    fill_down(x, y);
-            gap = std::find(behind, end, 0);
-        }
-    }
-    return whole;
-}
-
-RECT bounds_of(const Pixels &pixels)
-{
-    RECT box{};
-    for (int y = 0; y < pixels.height; ++y) {
-        const uint8_t *line = pixels.line(y), *end = line + pixels.width;
-        const uint8_t *first = std::find(line, end, 1);
-        if (first == end)
-            continue;
-        while (!end[-1])
-            --end;
-        box = Hull(box, {int(first - line), y, int(end - line), y + 1});
-    }
-    return box;
+    for (int y = 0; y <= last; ++y)
+        follow_line(ground.line(y), black.line(y), ground.words);
 }
 
 // What the outermost pixels of a ground enclose, seen from the left, the right, above and below.
-void judge_outline(const Pixels &ground, const Pixels &print, DarkGround &dark)
+void judge_outline(DarkGround &dark)
 {
+    const BitPlane &ground = dark.ground, &print = dark.print;
     int64_t all = 0, cut = 0, within = 0;
-    const auto add = [&](int x, int y) {
-        ++all;
-        cut += print.line(y)[x];
-    };
     for (int y = 0; y < ground.height; ++y) {
-        const uint8_t *line = ground.line(y);
-        int left = 0, right = ground.width - 1;
-        while (left <= right && !line[left])
-            ++left;
-        while (right > left && !line[right])
-            --right;
-        if (left > right)
+        const RUN run = ground.outermost(y);
+        if (run.start == run.end)
             continue;
-        add(left, y);
-        add(right, y);
-        within += right + 1 - left;
+        all += 2;
+        cut += print.is_black(run.start, y) + print.is_black(run.end - 1, y);
+        within += run.end - run.start;
     }
-    for (int x = 0; x < ground.width; ++x) {
-        int top = 0, bottom = ground.height - 1;
-        while (top <= bottom && !ground.line(top)[x])
-            ++top;
-        while (bottom > top && !ground.line(bottom)[x])
-            --bottom;
-        if (top > bottom)
-            continue;
-        add(x, top);
-        add(x, bottom);
-    }
+    const auto add_columns = [&](int first, int last) {
+        std::vector<uint64_t> seen(size_t(ground.words));
+        for (int y = first; y != last; y += first < last ? 1 : -1)
+            for (int i = 0; i < ground.words; ++i) {
+                const uint64_t outer = ground.line(y)[i] & ~seen[size_t(i)];
+                seen[size_t(i)] |= outer;
+                all += count_black(outer);
+                cut += count_black(outer & print.line(y)[i]);
+            }
+    };
+    add_columns(0, ground.height);
+    add_columns(ground.height - 1, -1);
     dark.cutSides = double(cut) / double(all);
     dark.filled = double(dark.pixels) / double(within);
 }
 
+int worn_side(int resolution) { return std::max(2, resolution / 150); }
+
 // Flat specks at the sides are none.
-Pixels print_of(Pixels light, const Pixels &core, int worn)
+BitPlane print_of(BitPlane light, const BitPlane &core, int worn)
 {
-    Pixels within = light;
+    BitPlane within = light;
     within &= core;
-    light &= within.grown(worn);
-    return light;
+    return light &= within.grown(worn);
 }
 
-DarkGround ground_in(const Pixels &ground, const Pixels &black, const RECT &area, int resolution)
+DarkGround ground_in(const BitPlane &ground, const BitPlane &black, const RECT &area, int resolution)
 {
-    const int worn = std::max(2, resolution / 150), stroke = resolution / 6;
-    Pixels whole = with_strokes(ground, stroke);
-    const Pixels core = whole.shrunk(worn);
+    const int worn = worn_side(resolution), stroke = resolution / 6;
+    BitPlane whole = ground.closed(stroke);
+    const BitPlane core = whole.shrunk(worn);
     whole &= core.grown(2 * worn);
-    const RECT box = bounds_of(whole);
+    const RECT box = whole.bounds();
     if (Empty(box))
         return {};
-    const Pixels print = print_of(whole.without(black), core, worn);
+    BitPlane print = print_of(whole.without(black), core, worn);
+    const int64_t pixels = whole.count(), light = print.count();
     DarkGround found = {{box.left + area.left, box.top + area.top, box.right + area.left, box.bottom + area.top},
                         area,
-                        nullptr,
-                        nullptr,
-                        whole.count(),
-                        print.count()};
-    judge_outline(whole, print, found);
-    if (found.cutSides > MOST_CUT)
-        return {};
-    const SIZE size{resolution, resolution};
-    found.ground = image_of(whole, size);
-    found.print = image_of(print, size);
-    return found;
+                        std::move(whole),
+                        std::move(print),
+                        pixels,
+                        light};
+    judge_outline(found);
+    return found.cutSides > MOST_CUT ? DarkGround{} : found;
+}
+
+// A byte for each pixel.
+struct Levels {
+    Levels(int width, int height) : width(width), height(height), all(size_t(width) * size_t(height)) {}
+
+    int width, height;
+    std::vector<uint8_t> all;
+
+    uint8_t *line(int y) { return all.data() + size_t(y) * size_t(width); }
+
+    // Each becomes that of itself and the others up to `by` away.
+    template <class Mix>
+    void mix_around(int by, Mix mix)
+    {
+        const auto mix_line = [&](uint8_t *__restrict to, const uint8_t *__restrict from, int count) {
+            for (int x = 0; x < count; ++x)
+                to[x] = mix(to[x], from[x]);
+        };
+        std::vector<uint8_t> before(width, 0);
+        for (int y = 0; y < height; ++y)
+            for (const bool back : {false, true})
+                in_steps(by, width, [&](int step) {
+                    std::copy_n(line(y), width, before.data());
+                    mix_line(line(y) + (back ? 0 : step), before.data() + (back ? step : 0), width - step);
+                });
+        in_steps(by, height, [&](int step) {
+            for (int y = height - 1; y >= step; --y)
+                mix_line(line(y), line(y - step), width);
+        });
+        in_steps(by, height, [&](int step) {
+            for (int y = 0; y < height - step; ++y)
+                mix_line(line(y), line(y + step), width);
+        });
+    }
+};
+
+// Makes what is lighter than the ground around it, and no wider than a stroke, dark on white.
+void keep_print(const BitmapView &lines, const BitPlane &ground, int stroke)
+{
+    Levels levels(lines.width, lines.height), isGround = levels;
+    std::vector<int> columns(lines.width, 0); // of the ground
+    for (int x = 0; x < lines.width; ++x)
+        columns[x] = int(int64_t(x) * ground.width / lines.width);
+    std::array<int, 256> counts{};
+    for (int y = 0; y < lines.height; ++y) {
+        const int row = int(int64_t(y) * ground.height / lines.height);
+        uint8_t *own = isGround.line(y);
+        for (int x = 0; x < lines.width; ++x) {
+            own[x] = ground.is_black(columns[x], row);
+            counts[lines.line(y)[x]] += own[x];
+        }
+    }
+    const auto usual = uint8_t(std::max_element(counts.begin(), counts.end()) - counts.begin());
+    for (int y = 0; y < lines.height; ++y)
+        std::transform(lines.line(y), lines.line(y) + lines.width, isGround.line(y), levels.line(y),
+                       [&](uint8_t level, uint8_t own) { return own ? level : usual; });
+    Levels without = levels;
+    without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
+    without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
+    for (int y = 0; y < lines.height; ++y)
+        std::transform(levels.line(y), levels.line(y) + lines.width, without.line(y), lines.line(y),
+                       [](uint8_t level, uint8_t around) { return uint8_t(255 - level + around); });
 }
 
 } // namespace
@@ -262,16 +183,15 @@ std::vector<DarkGround> find_grounds(const BitmapView &page, const std::vector<R
     for (const RECT &r : cells)
         area = Hull(area, r);
     area = Intersect(Widened(area, cell), {0, 0, page.width, page.height});
-    const Pixels black = pixels_in(page, area);
-    Pixels ground(black.width, black.height);
+    const BitPlane black(page, area);
+    BitPlane ground(black.width, black.height);
     for (const RECT &r : cells)
-        for (int y = r.top; y < r.bottom; ++y)
-            std::copy_n(black.line(y - area.top) + r.left - area.left, Width(r),
-                        ground.line(y - area.top) + r.left - area.left);
+        ground.fill({r.left - area.left, r.top - area.top, r.right - area.left, r.bottom - area.top});
+    ground &= black;
     spread_straight(ground, black);
     std::vector<DarkGround> found;
     for (int top = 0, y = 0; y <= ground.height; ++y) {
-        if (y < ground.height && FEW * std::accumulate(ground.line(y), ground.line(y) + ground.width, 0) > ground.width)
+        if (y < ground.height && FEW * ground.count(y) > ground.width)
             continue;
         if (y > top)
             found.push_back(ground_in(ground.rows(top, y, cell), black.rows(top, y, cell),
@@ -283,67 +203,39 @@ std::vector<DarkGround> find_grounds(const BitmapView &page, const std::vector<R
     return found;
 }
 
-// Print is what is lighter than the ground around it, and no wider than a stroke: so a ground may have several tones. On white
-// it is cut like any other.
-void DarkGround::read(CImage *source, SIZE page, int32_t enhancement)
+// A ground may have several tones. On white the print is cut like any other.
+void DarkGround::read(CImage *source, const CImage *page, int32_t enhancement)
 {
-    const auto on_source = [&](int v) { return int(int64_t(v) * source->Width() / page.cx); };
+    const auto on_source = [&](int v) { return int(int64_t(v) * source->Width() / page->Width()); };
     const RECT part = {on_source(area.left), on_source(area.top), on_source(area.right), on_source(area.bottom)};
     const std::unique_ptr<CImage> turned(check(ImageNew())), cut(check(ImageNew()));
     check(turned->ConvertImageArea(source, 8, &part));
-    const Pixels whole = pixels_in(LockedPixels(ground.get()), {0, 0, Width(area), Height(area)});
-    {
-        const LockedPixels lines(turned.get());
-        Pixels levels(lines.width, lines.height);
-        const auto each = [&](auto use) {
-            for (int y = 0; y < levels.height; ++y) {
-                const uint8_t *own =
-                    whole.line(std::min(int(int64_t(y) * whole.height / levels.height), whole.height - 1));
-                for (int x = 0; x < levels.width; ++x)
-                    use(levels.line(y)[x], own[int64_t(x) * whole.width / levels.width]);
-            }
-        };
-        for (int y = 0; y < levels.height; ++y)
-            std::copy_n(lines.line(y), levels.width, levels.line(y));
-        std::array<int, 256> counts{};
-        each([&](uint8_t level, uint8_t isGround) { counts[level] += isGround; });
-        const auto usual = uint8_t(std::max_element(counts.begin(), counts.end()) - counts.begin());
-        each([&](uint8_t &level, uint8_t isGround) { level = isGround ? level : usual; });
-        const int stroke = source->YRes() / 20;
-        const Pixels without = levels.shrunk(stroke).grown(stroke);
-        for (int y = 0; y < levels.height; ++y)
-            for (int x = 0; x < levels.width; ++x)
-                lines.line(y)[x] = uint8_t(255 - levels.line(y)[x] + without.line(y)[x]);
-    }
+    keep_print(LockedPixels(turned.get()), ground, source->YRes() / 20);
     check_code(ImgConvert2BW(turned.get(), IMG_CONV_AUTO, 50, 0, enhancement, cut.get()));
-    if (cut->Width() != whole.width || cut->Height() != whole.height)
+    if (cut->Width() != ground.width || cut->Height() != ground.height)
         return;
-    const int worn = std::max(2, print->YRes() / 150);
-    Pixels letters = pixels_in(LockedPixels(cut.get()), {0, 0, whole.width, whole.height});
-    letters &= whole;
-    print = image_of(print_of(letters, whole.shrunk(worn), worn), print->Resolution());
+    const int worn = worn_side(page->YRes());
+    BitPlane letters(LockedPixels(cut.get()), cut->Bounds());
+    letters &= ground;
+    print = print_of(std::move(letters), ground.shrunk(worn), worn);
 }
 
-void DarkGround::turn(const BitmapView &page, POINT origin) const
+void DarkGround::turn(const BitmapView &page) const
 {
-    const RECT here = Intersect(area, {origin.x, origin.y, origin.x + page.width, origin.y + page.height});
-    const int offset = (here.left - area.left) / 8, bytes = (Width(here) + 7) / 8;
-    for (int y = here.top; y < here.bottom; ++y) {
-        uint8_t *to = page.line(y - origin.y) + (here.left - origin.x) / 8;
-        const uint8_t *own = ground->GetLineAddress(y - area.top) + offset;
-        const uint8_t *letters = print->GetLineAddress(y - area.top) + offset;
-        for (int i = 0; i < bytes; ++i)
-            to[i] = uint8_t((to[i] & ~own[i]) | letters[i]);
-    }
+    const int whole = ground.words - 1, rest = (ground.width + 7) / 8 - 8 * whole;
+    for (int y = 0; y < ground.height; ++y)
+        for (int i = 0; i <= whole; ++i) {
+            uint8_t *to = page.line(area.top + y) + area.left / 8 + 8 * i;
+            const int bytes = i < whole ? 8 : rest;
+            store_word(to, (load_word(to, bytes) & ~ground.line(y)[i]) | print.line(y)[i], bytes);
+        }
 }
 
-DarkGround whole_ground(const BitmapView &page, const RECT &box, int resolution)
+DarkGround whole_ground(const BitmapView &page, const RECT &box)
 {
     const RECT area = {box.left & ~7, box.top, box.right, box.bottom};
-    const Pixels black = pixels_in(page, area);
-    Pixels whole(black.width, black.height);
-    for (int y = 0; y < whole.height; ++y)
-        std::fill_n(whole.line(y) + box.left - area.left, Width(box), uint8_t{1});
-    const SIZE size{resolution, resolution};
-    return {box, area, image_of(whole, size), image_of(whole.without(black), size), Area(box)};
+    BitPlane whole(Width(area), Height(area));
+    whole.fill({box.left - area.left, 0, whole.width, whole.height});
+    BitPlane print = whole.without(BitPlane(page, area));
+    return {box, area, std::move(whole), std::move(print), Area(box)};
 }
