@@ -213,6 +213,28 @@ TEST_CASE("a headline with a wide space is one, two headings over columns are no
     }
 }
 
+TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots lead to the ends of their lines")
+{
+    for (const bool dots : {true, false}) {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        for (int line = 0; line < 14; ++line)
+            for (const int left : {200, 936}) {
+                const int y = 400 + 50 * line, name = left + 200 + 70 * (line % 4),
+                          number = left + 700 - 60 * (line % 3 + 1);
+                words.insert(words.end(), {{left, y, name, y + 30}, {number, y, left + 700, y + 30}});
+                for (int x = name + 20; dots && x < number - 10; x += 20)
+                    page.fill({x, y + 26, x + 4, y + 30});
+            }
+        c.words = decomp::PageWords(std::move(words));
+        const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+        REQUIRE(alleys.size() == dots);
+        if (dots)
+            CHECK(SameRect(alleys[0].rect, {900, 400, 936, 1080}));
+    }
+}
+
 TEST_CASE("no alley runs through a table")
 {
     SUBCASE("whose narrow column looks like the first word of a line")

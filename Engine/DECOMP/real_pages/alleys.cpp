@@ -3,6 +3,7 @@
 #include "DECOMP/real_pages/alleys.h"
 
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
@@ -28,7 +29,7 @@ public:
             if (n < 0 || words_[n].rect.left - words_[i].rect.right < least_)
                 continue;
             const RECT &a = words_[i].rect, &b = words_[n].rect;
-            const RECT white = {a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)};
+            const RECT white = white_between(a, b);
             if (std::none_of(c_.photographs.begin(), c_.photographs.end(),
                              [&](const RECT &photograph) { return Overlap(photograph, white); }))
                 gaps_.push_back({white, i, n});
@@ -47,7 +48,7 @@ public:
             if (used[first])
                 continue;
             Chain chain = chain_from(first, used, 3 * words_.height(), least_);
-            if (!long_enough(chain) || !close_together(chain) || !between_prose(chain)) {
+            if (!long_enough(chain) || !close_together(chain) || !(between_prose(chain) || between_leaders(chain))) {
                 chain = chain_from(first, used, 2 * c_.yres, 3 * words_.height() / 2);
                 if (!between_twins(chain))
                     continue;
@@ -190,6 +191,30 @@ private:
                !are_column(std::move(startsBefore), chain) && !are_column(std::move(startsBehind), chain) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+    }
+
+    // What dots lead to ends its line: an index, contents or prices in columns, however narrow the gutter is.
+    bool between_leaders(const Chain &chain) const
+    {
+        int before = 0, behind = 0;
+        for (const size_t g : chain.gaps) {
+            const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
+            const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
+            before += left.beyond >= 0 && are_led(words_[left.beyond].rect, left.rect);
+            behind += right.beyond >= 0 && are_led(right.rect, words_[right.beyond].rect);
+        }
+        return 2 * std::min(before, behind) >= std::ssize(chain.gaps);
+    }
+
+    bool are_led(const RECT &left, const RECT &right) const // a dot is a fifth as wide as the room that it takes
+    {
+        const RECT white = white_between(left, right);
+        return 10 * DotsIn(c_, white) > Width(white);
+    }
+
+    static RECT white_between(const RECT &left, const RECT &right)
+    {
+        return {left.right, std::min(left.top, right.top), right.left, std::max(left.bottom, right.bottom)};
     }
 
     // With another word, not with a number, a bullet or upright print.
