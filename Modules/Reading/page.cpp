@@ -15,6 +15,7 @@
 #include "figure_shapes.h"
 #include "fractions.h"
 #include "frames.h"
+#include "full_stops.h"
 #include "known_letters.h"
 #include "languages.h"
 #include "leaders.h"
@@ -421,8 +422,10 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
-        if (!is_limited(mode.allowed))
+        if (!is_limited(mode.allowed)) {
             read_repeated_letters(letters, zone.ink, shares[i]);
+            read_overlooked_stops(letters, zone.ink, shares[i]);
+        }
         correct_spaces(letters, zone.ink, shares[i]);
         if (allows_signs(mode.allowed))
             read_list_sign(letters, zone.ink, shares[i]);
@@ -540,6 +543,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             drop_pieces_of_sides(text.ink, jobs[i].cells, resolution, text.lines);
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
+            find_small_stops(text.ink, text.lines);
             if (shades.empty())
                 find_faint_tails(text.ink, text.lines);
             else

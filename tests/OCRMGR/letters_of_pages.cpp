@@ -794,13 +794,21 @@ TEST_CASE("a figure is what the others of its shape on the page are")
         CHECK_MESSAGE(text.find(amount) != text.npos, amount);
 }
 
-TEST_CASE("the pale side of a cell is no figure")
+TEST_CASE("numbers come out as they are printed")
 {
-    Page page(QV_TEST_DATA "/pale_sides.png");
-    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "8338 18.10.2026 Due Shipping");
+    const struct {
+        const char *file, *text;
+    } cases[] = {
+        {"pale_sides.png", "8338 18.10.2026 Due Shipping"}, // of cells
+        {"thin_points.png", "2. Eggs Benedict 18.90 5. Minestrone 18.00 6. Cheese board 13.25"},
+    };
+    for (const auto &[file, text] : cases) {
+        Page page((QV_TEST_DATA "/" + std::string(file)).c_str());
+        REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == text);
+    }
 }
 
 TEST_CASE("a point is none of the commas that other pages have")
