@@ -23,6 +23,7 @@
 #include "list_pictures.h"
 #include "list_signs.h"
 #include "medians.h"
+#include "old_figures.h"
 #include "print_sizes.h"
 #include "raised_figures.h"
 #include "repeated_letters.h"
@@ -691,6 +692,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
         return !work_->stopped;
     });
     std::vector<ReadZone> result = work_->result();
+    read_old_figures(page_.jobs, result);
     correct_figures(page_, result);
     correct_decimal_points(result);
     read_list_pictures(page_, result);
