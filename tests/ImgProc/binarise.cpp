@@ -275,3 +275,27 @@ TEST_CASE("a tinted sheet is one ground: white behind dark print, black behind w
         CHECK(wrong == 0);
     }
 }
+
+// The shades of a picture above them lead the thresholds astray.
+TEST_CASE("white words on a dark panel stay whole where little print stands around them")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200, PANEL = 700;
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    Bitmap page = grey(WIDTH, HEIGHT, 240);
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < PANEL; ++x)
+            if (x > 150 && x < 610 && y > 200 && y < 500)
+                page.line(y)[x] = uint8_t(57 + (x - 150) / 8);
+            else if (x < 400 && y / 100 % 5 == 2 && text.black(x, y))
+                page.line(y)[x] = uint8_t(240 - 15 * (x % 8));
+            else
+                page.line(y)[x] = 57;
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    const Bitmap cut = bitmap_of(result);
+    int wrong = 0;
+    for (int y = 600; y < HEIGHT; ++y)
+        for (int x = 0; x < PANEL; ++x)
+            wrong += cut.black(x, y) != (page.line(y)[x] == 57);
+    CHECK(wrong == 0);
+}

@@ -118,17 +118,17 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
     return moved;
 }
 
-// Most of the light part lies close around one level.
-bool is_even(const uint16_t *histogram, int threshold)
+// Most of the pixels between two levels lie close around one.
+bool is_even(const uint16_t *histogram, int first, int end)
 {
     constexpr int REACH = 8;
     uint32_t sums[257] = {};
-    for (int level = 0; level < 256; ++level)
+    for (int level = first; level < end; ++level)
         sums[level + 1] = sums[level] + histogram[level];
     uint32_t most = 0;
-    for (int level = threshold; level < 256; ++level)
-        most = std::max(most, sums[std::min(256, level + 2 * REACH)] - sums[level]);
-    return 3 * most > 2 * (sums[256] - sums[threshold]);
+    for (int level = first; level < end; ++level)
+        most = std::max(most, sums[std::min(end, level + 2 * REACH)] - sums[level]);
+    return 3 * most > 2 * sums[end];
 }
 
 // Splits what is lighter than the darkest ink once more, into paper and pale print.
@@ -170,7 +170,7 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
             cell.pale = cell.threshold, cell.dark = std::max(cell.ink - DARKER, 1);
         return cell;
     }
-    cell.even = is_even(histogram, cell.threshold);
+    cell.even = is_even(histogram, cell.threshold, 256) || is_even(histogram, 0, cell.threshold);
     find_pale_print(histogram, cell);
     if (rules.refineUpper)
         cell.refined |= refine(histogram, true, cell.threshold);

@@ -10,7 +10,7 @@ struct CellRating {
     int pale = 0;          // a threshold for print paler than the rest; 0 where there is none
     int dark = 255;        // below it lies only black ink, where there is pale print
     bool contrast = false; // the cell holds something dark and something light
-    bool even = false;     // the light part is blank paper, not the shades of a photograph
+    bool even = false;     // one part is the ground of print, not the shades of a photograph
     bool faint = false;    // it would have contrast under the rule for faint print
     bool refined = false;  // a further split moved the threshold
 };
