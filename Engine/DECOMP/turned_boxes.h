@@ -5,7 +5,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "DECOMP/context.h"
 #include "Ground/thread_settings.h"
@@ -20,7 +19,7 @@ public:
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        boxes_.emplace(c_.image, c_.target, IMG_RESENH_NO);
+        boxes_ = dark_boxes_of(c_.image, c_.target, IMG_RESENH_NO);
         if (boxes_->empty())
             return;
         copy_.reset(ImageNew());
@@ -28,7 +27,7 @@ public:
             return;
         boxes_->turn(copy_.get());
         c_.image = copy_.get();
-        c_.turned = &*boxes_;
+        c_.turned = boxes_.get();
     }
     ~TurnedBoxes()
     {
@@ -39,7 +38,7 @@ public:
 private:
     Context &c_;
     CImage *page_;
-    std::optional<DarkBoxes> boxes_;
+    std::shared_ptr<const DarkBoxes> boxes_;
     std::unique_ptr<CImage> copy_;
 };
 

@@ -103,7 +103,7 @@ bool has_two_shades(CImage &page)
 void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 {
     guarded([&] {
-        DarkBoxes(&bin, &source, enhancement).turn(&bin);
+        dark_boxes_of(&bin, &source, enhancement)->turn(&bin);
         return ZOV_OK;
     });
     ImageAutoInvertZones(bin.Handle());

@@ -13,10 +13,12 @@
 #include <functional>
 #include <numeric>
 
+#include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "ImgProc/image_calls.h"
+#include "Platform/locks.h"
 #include "imgproc.h"
 #include "kernels.h"
 #include "medians.h"
@@ -483,5 +485,43 @@ std::vector<RECT> DarkBoxes::all() const
     std::vector<RECT> boxes;
     for (const DarkGround &ground : grounds_)
         boxes.push_back(ground.box);
+    return boxes;
+}
+
+namespace {
+
+struct PageBoxes {
+    uint64_t pixels = 0;
+    SIZE size{}; // of the black-and-white page
+    std::shared_ptr<const DarkBoxes> boxes{};
+};
+
+struct LastPages {
+    platform::Mutex mutex;
+    std::array<PageBoxes, 3> pages; // while one is read, the next two may be laid out
+};
+
+LastPages &last_pages()
+{
+    static LastPages &last = *new LastPages; // threads may still work when the process ends
+    return last;
+}
+
+} // namespace
+
+std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
+{
+    const uint64_t pixels = pixel_sum(*source);
+    LastPages &last = last_pages();
+    {
+        const std::lock_guard lock(last.mutex);
+        for (const PageBoxes &known : last.pages)
+            if (pixels && known.pixels == pixels && known.size.cx == page->Width() && known.size.cy == page->Height())
+                return known.boxes;
+    }
+    const auto boxes = std::make_shared<const DarkBoxes>(page, source, enhancement);
+    const std::lock_guard lock(last.mutex);
+    std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
+    last.pages.front() = {pixels, page->Size(), boxes};
     return boxes;
 }

@@ -3,6 +3,7 @@
 // Layout and recognition turn them over in their copies of a page, so that both see black text on white.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "ImgProc/black_white/dark_ground.h"
@@ -24,3 +25,6 @@ private:
 
     std::vector<DarkGround> grounds_;
 };
+
+// Layout and recognition of a page both ask for its boxes: those of the last pages are kept.
+std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement);
