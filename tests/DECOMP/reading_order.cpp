@@ -29,7 +29,8 @@ std::vector<Block> as_blocks(const std::vector<Placed> &page)
         b.type = p.type;
         b.subKind = p.subKind;
         b.active = LIVE;
-        b.sourceZone = p.name;
+        b.flags = uint32_t(p.name);
+        b.lineCount = 1 + Height(p.rect) / 50;
         blocks.push_back(b);
     }
     return blocks;
@@ -39,7 +40,7 @@ std::string names_of(const std::vector<Block> &blocks)
 {
     std::string names;
     for (const Block &b : blocks)
-        names += char(b.sourceZone);
+        names += char(b.flags);
     return names;
 }
 
@@ -50,9 +51,9 @@ std::string order_of(const std::vector<Placed> &page, void (*sort)(std::vector<B
     std::stable_sort(blocks.begin(), blocks.end(), [](const Block &a, const Block &b) { return a.seq < b.seq; });
     std::string order;
     for (const Block &b : blocks) {
-        order += char(b.sourceZone);
+        order += char(b.flags);
         for (const Placed &p : page)
-            CHECK((p.name != b.sourceZone || SameRect(p.rect, b.rect)));
+            CHECK((uint32_t(p.name) != b.flags || SameRect(p.rect, b.rect)));
     }
     return order;
 }
@@ -353,6 +354,16 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
           {'d', {180, 2384, 864, 3000}},
           {'e', {905, 2384, 1574, 3000}},
           {'f', {1625, 2384, 2297, 3000}}}},
+        {"titles of ruled tables side by side",
+         "abcdefgh",
+         {{'a', {264, 276, 1512, 316}},
+          {'b', {337, 404, 596, 438}},
+          {'c', {333, 461, 667, 911}, TABLE},
+          {'d', {922, 406, 1018, 432}},
+          {'e', {919, 461, 1386, 1094}, TABLE},
+          {'f', {1528, 407, 1789, 434}},
+          {'g', {1527, 462, 2040, 825}, TABLE},
+          {'h', {260, 1104, 2188, 1224}}}},
         {"headings nearer to their lists than to the title",
          "tabcd",
          {{'t', {700, 200, 1800, 300}},
@@ -363,7 +374,7 @@ TEST_CASE("columns end at rules and headlines, and what interrupts them is read 
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
-        CHECK(order_of(k.page, OrderInColumns) == k.order);
+        CHECK(order_of(k.page, OrderWithFrames) == k.order);
     }
 }
 

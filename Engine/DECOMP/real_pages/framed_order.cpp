@@ -40,6 +40,38 @@ std::vector<Block> take_content(const Block &frame, std::vector<Block> &blocks)
     return content;
 }
 
+bool is_title(const Block &b, const Block &table, int room)
+{
+    constexpr int MOST_LINES = 2;
+    return in_text_order(b) && b.type != TABLE && b.lineCount && b.lineCount <= MOST_LINES &&
+           b.rect.top < table.rect.top && std::abs(table.rect.top - b.rect.bottom) < room &&
+           OverlapAcross(b.rect, table.rect);
+}
+
+// A title that stands over one of several tables side by side is read just before it.
+void put_titles_before_tables(std::vector<Block> &blocks, int room)
+{
+    std::vector<Block> tables;
+    std::copy_if(blocks.begin(), blocks.end(), std::back_inserter(tables),
+                 [](const Block &b) { return b.type == TABLE; });
+    for (const Block &table : tables) {
+        const auto title =
+            std::find_if(blocks.begin(), blocks.end(), [&](const Block &b) { return is_title(b, table, room); });
+        int beside = 0, below = 0;
+        for (const Block &other : tables)
+            if (title != blocks.end() && OverlapDown(other.rect, table.rect))
+                ++(OverlapAcross(other.rect, title->rect) ? below : beside);
+        if (!beside || below > 1)
+            continue;
+        const auto place =
+            std::find_if(blocks.begin(), blocks.end(), [&](const Block &b) { return SameRect(b.rect, table.rect); });
+        if (title < place)
+            std::rotate(title, title + 1, place);
+        else
+            std::rotate(place, title, title + 1);
+    }
+}
+
 } // namespace
 
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &page)
@@ -62,8 +94,7 @@ void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &page)
         blocks.push_back(whole);
     }
     OrderInColumns(blocks, page);
-    if (contents.empty())
-        return;
+    put_titles_before_tables(blocks, page.bandUnit);
     std::vector<Block> order;
     for (const Block &b : blocks) {
         if (!b.sourceZone) {
