@@ -15,7 +15,8 @@ tagZOVLINE line(int x1, int y1, int x2, int y2, int thickness = 3)
     return {x1, y1, x2, y2, 0, uint16_t(thickness), 0};
 }
 
-// Lines of a grid, with a word in every cell, and further lines below it in the inner columns when text is wrapped.
+// Lines of a grid, with a word in every cell, and further lines below it in the inner columns when text is wrapped, or in both
+// of two.
 void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<int> &ys, bool wrapped = false)
 {
     for (int y : ys)
@@ -25,8 +26,9 @@ void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<in
     for (size_t row = 0; row + 1 < ys.size(); ++row)
         for (size_t column = 0; column + 1 < xs.size(); ++column)
             page.text({xs[column] + 30, ys[row] + 25, xs[column] + 120, ys[row] + 60});
+    const size_t first = xs.size() > 3;
     for (size_t row = 0; wrapped && row + 1 < ys.size(); ++row)
-        for (size_t column = 1; column + 2 < xs.size(); ++column)
+        for (size_t column = first; column + first + 1 < xs.size(); ++column)
             page.text({xs[column] + 30, ys[row] + 75, xs[column + 1] - 50, ys[row + 1] - 15});
 }
 
@@ -79,6 +81,7 @@ TEST_CASE("cells match the drawn grid")
     };
     const Case cases[] = {
         {"with wrapped text", {300, 700, 1100, 1500, 1900}, {600, 700, 950, 1250, 1550}, true},
+        {"two columns, both wrapped", {300, 700, 1100}, {600, 760, 920, 1130, 1290, 1500}, true},
         {"even", {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000}},
         {"uneven", {300, 450, 1300, 1600, 2200}, {600, 700, 1000, 1100, 1400, 1500}},
     };

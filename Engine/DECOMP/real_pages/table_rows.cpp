@@ -87,7 +87,7 @@ private:
     // Lines between all cells: the rows are those that they draw, however many lines of text stand in each.
     bool is_grid(int32_t rows)
     {
-        constexpr int FEWEST_ROWS = 4, FEWEST_COLUMNS = 3;
+        constexpr int FEWEST_ROWS = 4, FEWEST_COLUMNS = 2;
         int32_t columns = 1;
         table_.GetNumColumns(columns);
         return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
