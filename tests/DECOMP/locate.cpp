@@ -554,6 +554,24 @@ TEST_CASE("an address beside the names and values of an invoice is read for itse
     CHECK(page.image.Zone(1).rect.left > 1400);
 }
 
+TEST_CASE("an alley parts the addresses above the items of an invoice, though they are short")
+{
+    DrawnPage page(2480, 3508);
+    const int widths[] = {260, 350, 444, 330, 260};
+    for (int line = 0; line < 5; ++line)
+        for (const int left : {324, 800})
+            page.text({left, 576 + 45 * line, left + widths[line], 606 + 45 * line});
+    for (int y = 1126; y < 1770; y += 110)
+        for (const int left : {356, 692, 1393, 1817})
+            page.text({left, y, left + 120, y + 30});
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    decomp::DecideColumnPairs(c);
+    REQUIRE(c.alleys.size() == 1);
+    CHECK(c.alleys.front().rect.right <= 800);
+    CHECK(c.alleys.front().rect.bottom < 1126);
+}
+
 TEST_CASE("a sender's column beside the address of a letter goes on beside its paragraphs")
 {
     DrawnPage page(2480, 3508);

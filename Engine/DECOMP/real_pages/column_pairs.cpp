@@ -224,6 +224,17 @@ bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const 
                        [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
 }
 
+// Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. A column whose other
+// neighbour is read with it belongs to a table.
+bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
+{
+    constexpr int MANY_LINES = 12;
+    return std::max(pair.left.count(), pair.right.count()) < MANY_LINES &&
+           std::none_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
+               return p.across > 0 && (Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect));
+           });
+}
+
 } // namespace
 
 void DecideColumnPairs(Context &c)
@@ -247,7 +258,7 @@ void DecideColumnPairs(Context &c)
         // gap is another column.
         if (pair.across > (pair.left.prose() ? SURE : LIKELY) && !c.words.any_in(gap))
             add_rows(c.readAcross, all);
-        else if (pair.across < -SURE || parts_lists(c.pairs, pair))
+        else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
             apart.push_back(pair);
     }
     std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
