@@ -45,26 +45,34 @@ float limit_of_low(const ReadLine &line)
     return small.size() > 1 ? std::min(tall, ABOVE_SMALL * float(median(small))) : tall;
 }
 
-// In a number whose other signs tell where it stands.
+// In a number whose other signs tell where it stands. Where its threes, fours, sevens and nines stand there, too, they are no
+// old-style figures, and the dollar is one.
 void read_fives(Word word)
 {
-    constexpr std::u16string_view MISTAKEN = u"$\u00A7sS", ON_LINE = u"01268IOol.", OTHERS = u"34579,:/-%";
+    constexpr std::u16string_view MISTAKEN = u"$\u00A7sS", ON_LINE = u"01268IOol.", BELOW_LINE = u"34579",
+                                  OTHERS = u",:/-%";
     constexpr float BELOW = 0.2f; // of its height; the stroke of some dollars reaches 0.16
     int top = 0, foot = 0;
     for (const ReadLetter &letter : word) {
-        if (!is_one_of(ON_LINE, letter) && !is_one_of(OTHERS, letter) && !is_one_of(MISTAKEN, letter))
-            return;
         if (is_figure(letter) || is_one_of(u"IOo", letter))
             top = std::max(top, letter.box.top);
         if (is_one_of(ON_LINE, letter))
             foot = std::max(foot, letter.box.bottom);
+        else if (!is_one_of(BELOW_LINE, letter) && !is_one_of(OTHERS, letter) && !is_one_of(MISTAKEN, letter))
+            return;
     }
+    const auto reaches_below = [&](const ReadLetter &letter) {
+        return float(letter.box.bottom - foot) > BELOW * float(letter.box.height());
+    };
+    if (!foot || std::ranges::any_of(word, [&](const ReadLetter &letter) {
+            return is_one_of(BELOW_LINE, letter) && !reaches_below(letter);
+        }))
+        return;
     for (ReadLetter &letter : word) {
-        if (&letter == &word.front() && is_one_of(u"\u00A7", letter))
-            continue; // it opens the number of a section
-        const int below = letter.box.bottom - foot, above = top ? top - letter.box.top : 0;
-        if (foot && is_one_of(MISTAKEN, letter) && float(below) > BELOW * float(letter.box.height()) &&
-            2 * above < below)
+        const bool opensSection = &letter == &word.front() && is_one_of(u"\u00A7", letter);
+        const int above = top ? top - letter.box.top : 0;
+        if (is_one_of(MISTAKEN, letter) && !opensSection && reaches_below(letter) &&
+            2 * above < letter.box.bottom - foot)
             letter.code = U2I(u'5');
     }
 }
