@@ -199,6 +199,7 @@ void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint
 // A zone, or a column of a table.
 struct Text {
     size_t job;
+    bool isTable;
     const Shades *shades; // of the page
     Ink ink;
     std::vector<Box> rules, removed; // underlines; they, the sides of cells and the dots of leaders
@@ -303,11 +304,14 @@ float mean_confidence(const CharacterLine &line)
 }
 
 // On 1,300 lines of pale print and of 100 dpi the least sure one had 95.6 per cent; noise reaches 93, scraps of a picture
-// that look like a letter or two 94.8.
-bool is_drawing(const CharacterLine &line)
+// that look like a letter or two 94.8. But in a cell a few figures are a number: a quantity of 15 vanished with 92.9.
+bool is_drawing(const CharacterLine &line, bool inTable)
 {
     constexpr size_t FEW = 3;
-    return mean_confidence(line) < (line.size() <= FEW ? 95.0f : 94.0f);
+    const bool isNumber = inTable && std::ranges::any_of(line, [](const Character &character) {
+                              return character.code >= U'0' && character.code <= U'9';
+                          });
+    return mean_confidence(line) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
 }
 
 // What was read of a band, and the blobs of each line.
@@ -348,7 +352,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     for (size_t i = 0; i < drawn.size(); ++i) {
         bool goesOn = drawn[i].line == last;
         for (CharacterLine &line : look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop)) {
-            if (!is_limited(mode.allowed) && is_drawing(line))
+            if (!is_limited(mode.allowed) && is_drawing(line, zone.isTable))
                 continue;
             if (goesOn) {
                 text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());
@@ -537,7 +541,7 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             if (!jobs[i].cells.empty())
                 for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
                     dashes.push_back({finish(dash, rules)});
-            texts.push_back({i, &shades, std::move(column), rules, removed, {}, {}, {}});
+            texts.push_back({i, !jobs[i].cells.empty(), &shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             drop_sides(page, jobs[i].area, rules, text);
