@@ -252,7 +252,12 @@ private:
         const TextParagraph &paragraph = *part.paragraph;
         const int level = headings_[paragraph].level;
         const std::string element = level ? "h" + std::to_string(level) : "p";
-        std::string style = "line-height: " + std::to_string(part.lineHeight * SINGLE_LINE / 100) + "%";
+        // Letters set closer than that cover each other; smaller ones take as little room.
+        constexpr int TIGHTEST = 90;
+        const int letterWidth = std::max(part.letterWidth, TIGHTEST);
+        const int size = std::max(1, paragraph.largest() * part.letterWidth / letterWidth);
+        const int lineHeight = part.lineHeight * paragraph.largest() / size;
+        std::string style = "line-height: " + std::to_string(lineHeight * SINGLE_LINE / 100) + "%";
         const auto tell = [&style](const char *name, const std::string &value) {
             style += std::string("; ") + name + ": " + value;
         };
@@ -260,12 +265,12 @@ private:
             tell("margin", points(part.space) + " " + points(part.right) + " 0 " + points(part.left));
         if (part.firstIndent)
             tell("text-indent", points(part.firstIndent));
-        if (part.letterWidth != 100) // a letter takes about half of its size
-            tell("letter-spacing", thousandths((part.letterWidth - 100) * 5) + "em");
+        if (letterWidth != 100) // a letter takes about half of its size
+            tell("letter-spacing", thousandths((letterWidth - 100) * 5) + "em");
         if (paragraph.alignment)
             tell("text-align", ALIGNMENTS[paragraph.alignment]);
-        if (paragraph.largest() != size_ || level)
-            tell("font-size", std::to_string(paragraph.largest()) + "pt");
+        if (size != size_ || level)
+            tell("font-size", std::to_string(size) + "pt");
         if (level && !headings_[paragraph].bold)
             tell("font-weight", "normal");
         html_ += "<" + element + (paragraph.has_leader() ? " class=\"led\"" : "") + " style=\"" + style + "\">";

@@ -151,6 +151,17 @@ TEST_CASE("letters are set as wide as the number of lines needs it")
     CHECK(breaks.fitting_width(1, 1500, 0, 100) == 100); // too far away
 }
 
+TEST_CASE("the letters of a narrow title do not cover each other in a web page")
+{
+    Document document = document_of({{0, 100, 100, "the tide"}}, {{100, 100, 300, 130}});
+    document.pages[0].blocks[0].paragraphs[0].place.letterWidth = 60;
+    std::string html;
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    const size_t spacing = html.find("letter-spacing: ");
+    REQUIRE(spacing != html.npos);
+    CHECK(std::stod(html.substr(spacing + 16)) >= -0.06);
+}
+
 TEST_CASE("text a little smaller than the document's keeps its size, and takes no more room where its size was misread")
 {
     Typesetter text;
