@@ -113,6 +113,59 @@ TEST_CASE("two figures that fill their box are print, two specks in it are none"
     }
 }
 
+TEST_CASE("a figure on a disc and a word in a high box are print, the white in a fat O is none")
+{
+    struct Case {
+        const char *what;
+        SIZE size; // of the dark shape
+        bool isDisc;
+        std::vector<RECT> light;
+        bool found;
+    };
+    std::vector<RECT> slices; // of an oval
+    for (int y = -35; y < 35; ++y) {
+        const int half = int(22 * std::sqrt(1 - y * y / 1225.0));
+        slices.push_back({60 - half, 60 + y, 60 + half, 61 + y});
+    }
+    for (const Case &k :
+         {Case{"seven", {120, 120}, true, {{40, 35, 80, 46}, {66, 46, 80, 85}}, true},
+          {"O", {120, 120}, true, slices, false},
+          {"word", {450, 190}, false, {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}}, true}}) {
+        CAPTURE(k.what);
+        CImage page;
+        page.Create({1200, 900}, {300, 300}, 1);
+        for (int y = 0; y < k.size.cy; ++y) {
+            const int off = k.isDisc ? k.size.cx / 2 - int(std::sqrt(3600 - (y - 60) * (y - 60))) : 0;
+            const RECT slice = {200 + off, 200 + y, 200 + k.size.cx - off, 201 + y};
+            page.SetRect(&slice);
+        }
+        for (const RECT &r : k.light) {
+            const RECT light = {r.left + 200, r.top + 200, r.right + 200, r.bottom + 200};
+            page.ClearRect(&light);
+        }
+        CHECK(DarkBoxes(&page, nullptr, 0).empty() == !k.found);
+    }
+}
+
+TEST_CASE("black print on a middle tint comes out where the page's thresholds left all of it black")
+{
+    CImage grey, page;
+    grey.Create({1600, 600}, {300, 300}, 8);
+    const auto is_print = [](int x, int y) { return x >= 240 && x < 1200 && x % 40 < 22 && y >= 235 && y < 270; };
+    for (int y = 0; y < 600; ++y)
+        for (int x = 0; x < 1600; ++x) {
+            const bool isBand = x >= 200 && x < 1400 && y >= 200 && y < 305;
+            grey.GetLineAddress(y)[x] = uint8_t(!isBand ? 245 : is_print(x, y) ? 30 : 120);
+        }
+    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_SET, 50, 160, IMG_RESENH_NO, &page) == ZOV_OK);
+    DarkBoxes(&page, &grey, IMG_RESENH_NO).turn(&page);
+    int wrong = 0;
+    for (int y = 0; y < 600; ++y)
+        for (int x = 0; x < 1600; ++x)
+            wrong += page.GetPixel(x, y) != is_print(x, y);
+    CHECK(wrong < 500); // at the sides of the letters
+}
+
 TEST_CASE("single letters on the dark head of a table are print, specks at any height are none")
 {
     for (const bool even : {true, false}) {

@@ -72,6 +72,22 @@ struct Shapes {
         return frameHeight && 10 * height > 9 * frameHeight && 4 * width < height;
     }
 
+    // A figure in the middle of a disc or a square, as the number of a step. The white in a fat O fills more of its box.
+    bool are_figure(const DarkGround &dark, int64_t ink) const
+    {
+        return letters.size() == 1 && otherArea == 0 && is_in_middle(dark, letters[0]) &&
+               10 * Height(letters[0]) > 3 * Height(dark.box) && 10 * ink < 7 * lettersArea;
+    }
+
+    // Of a disc, or a box with straight sides.
+    static bool is_in_middle(const DarkGround &dark, const RECT &r)
+    {
+        const int left = r.left + dark.area.left - dark.box.left, right = dark.box.right - r.right - dark.area.left,
+                  above = r.top + dark.area.top - dark.box.top, below = dark.box.bottom - r.bottom - dark.area.top;
+        return 4 * dark.pixels > 3 * Area(dark.box) && 4 * std::abs(left - right) < Width(dark.box) &&
+               4 * std::abs(above - below) < Height(dark.box);
+    }
+
     // The number of a bus or a chapter, as high as half its box.
     bool are_badge(int height) const
     {
@@ -136,10 +152,14 @@ bool has_white_print(const DarkGround &dark, int resolution)
     const bool printsMost = 3 * lines.inLines >= 2 * lines.letters && 3 * ink >= dark.light;
     if (printsMost && lines.inLines >= LINE_OF_PRINT)
         return true;
+    // It may stand in a much higher box.
+    const bool isWord = printsMost && lines.lines.size() == 1 && lines.inLines == lines.letters &&
+                        shapes.is_in_middle(dark, lines.lines.front().rect);
     return !is_ragged(dark) &&
            ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
-            (shapes.are_text() ? 3 * lines.inLines >= 2 * lines.letters && 4 * lines.rows >= Height(dark.box)
-                               : shapes.are_badge(Height(dark.box))));
+            (shapes.are_text()
+                 ? 3 * lines.inLines >= 2 * lines.letters && (isWord || 4 * lines.rows >= Height(dark.box))
+                 : shapes.are_badge(Height(dark.box)) || shapes.are_figure(dark, ink)));
 }
 
 PrintLines lines_on(const DarkGround &ground, int resolution)
@@ -200,8 +220,11 @@ std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, con
         if (Width(ground.box) <= page.image->XRes() / 5 || Height(ground.box) <= page.image->YRes() / 15 ||
             ground.filled < LEAST_FILLED || double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
             return true;
-        if (page.source)
-            ground.read(page.source, page.image, page.enhancement);
+        if (page.source && ground.read(page.source, page.image, page.enhancement)) {
+            if (has_white_print(ground, page.image->YRes()))
+                return false;
+            ground.read(page.source, page.image, page.enhancement, false);
+        }
         return !has_white_print(ground, page.image->YRes());
     });
     return found;

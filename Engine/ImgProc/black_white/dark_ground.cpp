@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "IMG/answers.h"
 #include "ImgProc/image_calls.h"
@@ -146,11 +147,23 @@ struct Levels {
     }
 };
 
-// Makes what is lighter than the ground around it, and no wider than a stroke, dark on white.
-void keep_print(const BitmapView &lines, const BitPlane &ground, int stroke)
+// Black print on an even middle tint: more pixels are nearer to black than to the tint than are nearer to white.
+bool print_is_darker(const std::array<int, 256> &counts, int ground)
+{
+    constexpr int LEAST_TINT = 80, EVEN = 16; // levels
+    const auto count = [&](int first, int end) {
+        return std::accumulate(&counts[first], &counts[first] + end - first, 0);
+    };
+    return ground >= LEAST_TINT && 2 * count(ground - EVEN, std::min(256, ground + EVEN + 1)) > count(0, 256) &&
+           count(0, ground / 2) > count((ground + 255) / 2, 256);
+}
+
+// Makes what is lighter than the ground around it, and no wider than a stroke, dark on white. True when it was darker.
+bool keep_print(const BitmapView &lines, const BitPlane &ground, int stroke, bool mayBeDarker)
 {
     Levels levels(lines.width, lines.height), isGround = levels;
-    std::vector<int> columns(lines.width, 0); // of the ground
+    const BitPlane core = ground.shrunk(stroke / 2); // without an outline
+    std::vector<int> columns(lines.width, 0);        // of the ground
     for (int x = 0; x < lines.width; ++x)
         columns[x] = int(int64_t(x) * ground.width / lines.width);
     std::array<int, 256> counts{};
@@ -159,19 +172,22 @@ void keep_print(const BitmapView &lines, const BitPlane &ground, int stroke)
         uint8_t *own = isGround.line(y);
         for (int x = 0; x < lines.width; ++x) {
             own[x] = ground.is_black(columns[x], row);
-            counts[lines.line(y)[x]] += own[x];
+            counts[lines.line(y)[x]] += core.is_black(columns[x], row);
         }
     }
     const auto usual = uint8_t(std::max_element(counts.begin(), counts.end()) - counts.begin());
+    const bool darker = mayBeDarker && print_is_darker(counts, usual);
+    const uint8_t negative = darker ? 255 : 0;
     for (int y = 0; y < lines.height; ++y)
         std::transform(lines.line(y), lines.line(y) + lines.width, isGround.line(y), levels.line(y),
-                       [&](uint8_t level, uint8_t own) { return own ? level : usual; });
+                       [&](uint8_t level, uint8_t own) { return (own ? level : usual) ^ negative; });
     Levels without = levels;
     without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
     without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
     for (int y = 0; y < lines.height; ++y)
         std::transform(levels.line(y), levels.line(y) + lines.width, without.line(y), lines.line(y),
                        [](uint8_t level, uint8_t around) { return uint8_t(255 - level + around); });
+    return darker;
 }
 
 } // namespace
@@ -204,20 +220,21 @@ std::vector<DarkGround> find_grounds(const BitmapView &page, const std::vector<R
 }
 
 // A ground may have several tones. On white the print is cut like any other.
-void DarkGround::read(CImage *source, const CImage *page, int32_t enhancement)
+bool DarkGround::read(CImage *source, const CImage *page, int32_t enhancement, bool mayBeDarker)
 {
     const auto on_source = [&](int v) { return int(int64_t(v) * source->Width() / page->Width()); };
     const RECT part = {on_source(area.left), on_source(area.top), on_source(area.right), on_source(area.bottom)};
     const std::unique_ptr<CImage> turned(check(ImageNew())), cut(check(ImageNew()));
     check(turned->ConvertImageArea(source, 8, &part));
-    keep_print(LockedPixels(turned.get()), ground, source->YRes() / 20);
+    const bool darker = keep_print(LockedPixels(turned.get()), ground, source->YRes() / 20, mayBeDarker);
     check_code(ImgConvert2BW(turned.get(), IMG_CONV_AUTO, 50, 0, enhancement, cut.get()));
     if (cut->Width() != ground.width || cut->Height() != ground.height)
-        return;
+        return false;
     const int worn = worn_side(page->YRes());
     BitPlane letters(LockedPixels(cut.get()), cut->Bounds());
     letters &= ground;
     print = print_of(std::move(letters), ground.shrunk(worn), worn);
+    return darker;
 }
 
 void DarkGround::turn(const BitmapView &page) const

@@ -19,8 +19,9 @@ struct DarkGround {
 
     // In the page or a copy of it.
     void turn(const BitmapView &page) const;
-    // Finds the print anew in the grey page that a black-and-white one was made of.
-    void read(CImage *source, const CImage *page, int32_t enhancement);
+    // Finds the print anew in the grey page that a black-and-white one was made of. True when it is darker than the ground:
+    // of a middle tint the page's thresholds may leave nothing but black.
+    bool read(CImage *source, const CImage *page, int32_t enhancement, bool mayBeDarker = true);
 };
 
 // What hangs together in black with that of the cells, no further than a cell away from them, and the white strokes in it.
