@@ -76,7 +76,15 @@ TEST_CASE("the final clean-up resolves what overlaps")
                   [](Blocks &b) {
                       b.add({0, 0, 1000, 500}), b.add({300, 500, 1000, 900}), b.add({0, 520, 280, 900}, PICTURE);
                   },
-                  "10 0 0 1000 500, 10 300 500 1000 900, 2g 0 520 280 900"}}) {
+                  "10 0 0 1000 500, 10 300 500 1000 900, 2g 0 520 280 900"},
+             Case{"columns whose edges touch stay two where an alley parts them",
+                  [](Blocks &b) {
+                      b.lines.assign(2, {});
+                      for (const int left : {0, 600})
+                          b.add({left, 0, left + 600, 1000}).lineCount = 2;
+                      b.alleys.push_back({{580, 0, 600, 1000}, 30});
+                  },
+                  "10 0 0 600 1000, 10 600 0 1200 1000"}}) {
         CAPTURE(k.what);
         Blocks blocks;
         k.fill(blocks);

@@ -166,6 +166,8 @@ bool join_next(Context &c, int i)
     const RECT both = Bounds(b.rect, other.rect);
     if (other.table || other.seq != b.seq || CountActiveOverlapping(c, both) != 2)
         return false;
+    if (b.lineCount > 1 && other.lineCount > 1 && AlleyAcross(c, both))
+        return false; // columns whose edges touch; a page's head may have been cut there
     b.rect = both;
     TakeLines(c, i, next);
     other.active = REMOVED;
