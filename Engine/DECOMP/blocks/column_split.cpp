@@ -80,6 +80,31 @@ int space_between_words(const Context &c, const Block &b)
     return spaces.empty() ? 0 : value_at(std::move(spaces), quarter);
 }
 
+// The widest white that runs down between the words.
+int widest_white(Words words)
+{
+    std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    int widest = 0, end = words.empty() ? 0 : words.front().left;
+    for (const RECT &word : words) {
+        widest = std::max(widest, int(word.left) - end);
+        end = std::max(end, int(word.right));
+    }
+    return widest;
+}
+
+// Lists side by side above a long line: white as wide as that before the last one lies between the others, too.
+bool one_of_several(const Words &before, const Words &behind)
+{
+    const RECT a = HullOf(before), b = HullOf(behind);
+    const auto beside = [](Words words, const RECT &other) {
+        std::erase_if(words, [&](const RECT &word) { return !OverlapDown(word, other); });
+        return words;
+    };
+    const Words left = beside(before, b), right = beside(behind, a);
+    const int between = HullOf(right).left - HullOf(left).right;
+    return between > 2 * (b.left - a.right) && 4 * std::max(widest_white(left), widest_white(right)) > 3 * between;
+}
+
 // The left end of the widest gap with an inch of text at least on either side. -1 for none.
 int column_end(const Context &c, const Block &b)
 {
@@ -94,7 +119,8 @@ int column_end(const Context &c, const Block &b)
         // Few lines may have their spaces below each other, and leaders their dots.
         const bool wide = right - left >= c.xres / 12, many = lines >= 8;
         const bool sure = many ? wide || gaps.size() < 4 : wide && 4 * (right - left) > 5 * space;
-        if (sure && 3 * lines >= b.lineCount && !ReadTogether(c, before.words, behind.words)) {
+        if (sure && 3 * lines >= b.lineCount && !ReadTogether(c, before.words, behind.words) &&
+            !one_of_several(before.words, behind.words)) {
             found = left;
             widest = right - left;
         }
