@@ -197,6 +197,22 @@ void part_lists(Context &c, const std::vector<RECT> &lists)
                 AddAlley(c.alleys, {WithWhiteAboveAndBelow(c, white), c.words.height()});
 }
 
+// The lines around a list leave the page with it: left alone they would become a text that holds the same words.
+RECT with_frame(const Context &c, const RECT &list)
+{
+    const RECT around = Widened(list, c.xres / 10, c.yres / 10);
+    RECT all = list;
+    const auto add = [&](const RECT &rule, bool isSide) { // the line below a word is none
+        if (isSide && Contains(around, rule))
+            all = Hull(all, rule);
+    };
+    for (const RuleLine &rule : c.horizontalRules)
+        add({rule.x, rule.y, rule.x + rule.length, rule.y + 1}, 4 * rule.length > 3 * Width(list));
+    for (const RuleLine &rule : c.verticalRules)
+        add({rule.x, rule.y, rule.x + 1, rule.y + rule.length}, 4 * rule.length > 3 * Height(list));
+    return all;
+}
+
 } // namespace
 
 void KeepListsWhole(Context &c)
@@ -204,7 +220,7 @@ void KeepListsWhole(Context &c)
     const std::vector<RECT> lists = find_lists(c);
     part_lists(c, lists);
     for (const RECT &list : lists) {
-        const RECT area = Widened(list, c.xres / 60, c.yres / 60);
+        const RECT area = Widened(with_frame(c, list), c.xres / 60, c.yres / 60);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)
