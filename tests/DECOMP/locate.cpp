@@ -9,6 +9,7 @@
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/side_bars.h"
+#include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
 #include "drawn_page.h"
@@ -228,11 +229,39 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
                     page.fill({x, y + 26, x + 4, y + 30});
             }
         c.words = decomp::PageWords(std::move(words));
-        const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
-        REQUIRE(alleys.size() == dots);
-        if (dots)
-            CHECK(SameRect(alleys[0].rect, {900, 400, 936, 1080}));
+        c.alleys = decomp::FindAlleys(c);
+        REQUIRE(c.alleys.size() == dots);
+        if (!dots)
+            continue;
+        CHECK(SameRect(c.alleys[0].rect, {900, 400, 936, 1080}));
+        decomp::DecideColumnPairs(c);
+        for (const decomp::ColumnPair &pair : c.pairs) // else numbers and the names behind them would be a column
+            CHECK((pair.right.rect.right <= 900 || pair.left.rect.left >= 936));
     }
+}
+
+TEST_CASE("a small list leaves the page together with its frame")
+{
+    DrawnPage page(2480, 3508);
+    PageContext c(page);
+    std::vector<RECT> words;
+    for (int y = 500; y < 750; y += 50)
+        words.insert(words.end(), {{400, y, 560, y + 30}, {650, y, 700, y + 30}});
+    c.words = decomp::PageWords(std::move(words));
+    c.readAcross = {{400, 500, 700, 730}};
+    for (const int y : {490, 740}) {
+        decomp::RuleLine rule;
+        rule.x = 375, rule.y = y, rule.length = 350;
+        c.horizontalRules.push_back(rule);
+    }
+    for (const int x : {375, 725}) {
+        decomp::RuleLine rule;
+        rule.x = x, rule.y = 490, rule.length = 250;
+        c.verticalRules.push_back(rule);
+    }
+    decomp::KeepListsWhole(c);
+    REQUIRE(c.blockCount == 1);
+    CHECK(Contains(c.blocks[0].rect, {375, 490, 725, 740}));
 }
 
 TEST_CASE("no alley runs through a table")

@@ -101,8 +101,7 @@ private:
         for (size_t i = 0; i < alleys.size(); ++i) {
             RECT &a = alleys[i].rect;
             const auto below = std::find_if(alleys.begin(), alleys.end(), [&](const Alley &b) {
-                const int between = b.rect.top - a.bottom;
-                return between > 0 && 2 * between < 5 * words_.height() &&
+                return b.rect.top > a.top && 2 * (b.rect.top - a.bottom) < 5 * words_.height() &&
                        std::min(a.right, b.rect.right) - std::max(a.left, b.rect.left) >= least_;
             });
             if (below == alleys.end())

@@ -27,7 +27,7 @@ public:
             }
         std::stable_sort(gaps_.begin(), gaps_.end(),
                          [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
-        ends_.assign(size_t(words_.count()), false);
+        end_lines_at(c.alleys);
         for (Gap &gap : gaps_) {
             gap.left = words_.line_before(gap.before, ends_).rect;
             gap.right = words_.line_behind(gap.behind, ends_).rect;
@@ -68,6 +68,19 @@ private:
         std::vector<size_t> gaps;
         RECT strip{};
     };
+
+    // However narrow they are: else the numbers of one list and the names of the next would be one column.
+    void end_lines_at(const std::vector<Alley> &alleys)
+    {
+        ends_.assign(size_t(words_.count()), false);
+        for (int i = 0; i < words_.count(); ++i)
+            if (const int n = words_[i].behind; n >= 0) {
+                const RECT &a = words_[i].rect, &b = words_[n].rect;
+                ends_[size_t(i)] = std::any_of(alleys.begin(), alleys.end(), [&](const Alley &alley) {
+                    return Overlap(alley.rect, {a.right, a.top, b.left, a.bottom});
+                });
+            }
+    }
 
     Chain chain_from(size_t first, const std::vector<bool> &used) const
     {
