@@ -237,15 +237,19 @@ bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const 
                        [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
 }
 
-// Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. A column whose other
-// neighbour is read with it belongs to a table.
+// Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. More than three of them side by
+// side are a table, and so is a column with the neighbour that it is read with.
 bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 {
-    constexpr int MANY_LINES = 12;
-    return std::max(pair.left.count(), pair.right.count()) < MANY_LINES &&
-           std::none_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
-               return p.across > 0 && (Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect));
-           });
+    constexpr int MANY_LINES = 12, MOST_PAIRS = 2;
+    const auto share_column = [&](const ColumnPair &p) {
+        return Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect);
+    };
+    const auto level = std::count_if(pairs.begin(), pairs.end(),
+                                     [&](const ColumnPair &p) { return OverlapDown(p.left.rect, pair.left.rect); });
+    return std::max(pair.left.count(), pair.right.count()) < MANY_LINES && level <= MOST_PAIRS &&
+           std::none_of(pairs.begin(), pairs.end(),
+                        [&](const ColumnPair &p) { return p.across > 0 && share_column(p); });
 }
 
 } // namespace

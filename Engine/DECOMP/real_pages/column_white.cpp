@@ -90,7 +90,7 @@ bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
     const Words left = c.words.in({pair.left.rect.left - height, white.top, white.left + 1, white.bottom}),
                 right =
                     c.words.in({white.right - height / 4, white.top, pair.right.rect.right + 3 * height, white.bottom});
-    return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -SURE;
+    return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -LIKELY;
 }
 
 // Dashes behind prices are no words, and belong to their column all the same. Lines across the white part nothing.
