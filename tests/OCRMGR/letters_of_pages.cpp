@@ -809,6 +809,8 @@ TEST_CASE("numbers come out as they are printed")
         REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(page.text() == text);
+        for (const LETTER &letter : page.letters())
+            CHECK((letter.style & LETTER_STYLE_ITALIC) == 0);
     }
 }
 
