@@ -106,7 +106,8 @@ private:
             });
             if (below == alleys.end())
                 continue;
-            a = {std::max(a.left, below->rect.left), a.top, std::min(a.right, below->rect.right), below->rect.bottom};
+            a = {std::max(a.left, below->rect.left), a.top, std::min(a.right, below->rect.right),
+                 std::max(a.bottom, below->rect.bottom)};
             alleys.erase(below);
             i = size_t(-1);
         }
