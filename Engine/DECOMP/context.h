@@ -15,6 +15,7 @@
 
 #include "DECOMP/measures.h"
 #include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/real_pages/page_gaps.h"
 #include "DECOMP/real_pages/page_words.h"
 #include "rects.h"
 
@@ -242,6 +243,7 @@ struct Context {
     // What the page shows before anything is joined.
     std::vector<RECT> photographs; // of a grey or colour page; and bar codes
     PageWords words;
+    PageGaps gaps; // between them
     std::vector<Alley> alleys;
     std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns

@@ -125,6 +125,7 @@ void find_photographs(Context &c)
 void find_alleys(Context &c)
 {
     c.words = WordsOfPage(c);
+    c.gaps = PageGaps(c);
     if (c.singleColumn)
         return;
     c.alleys = FindAlleys(c);

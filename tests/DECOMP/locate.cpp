@@ -229,6 +229,7 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
                     page.fill({x, y + 26, x + 4, y + 30});
             }
         c.words = decomp::PageWords(std::move(words));
+        c.gaps = decomp::PageGaps(c);
         c.alleys = decomp::FindAlleys(c);
         REQUIRE(c.alleys.size() == dots);
         if (!dots)
@@ -278,6 +279,7 @@ TEST_CASE("no alley runs through a table")
             y += 68;
         }
         c.words = decomp::PageWords(std::move(words));
+        c.gaps = decomp::PageGaps(c);
         CHECK(decomp::FindAlleys(c).empty());
     }
     SUBCASE("whose faint ruling lines are broken, though some of them at the same place")
@@ -327,6 +329,7 @@ TEST_CASE("a short heading beside a large one belongs to its own column")
         page.text({left, 550, left + 510, 2400});
     PageContext c(page);
     c.words = decomp::WordsOfPage(c);
+    c.gaps = decomp::PageGaps(c);
     const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
     REQUIRE(alleys.size() == 3);
     for (const decomp::Alley &alley : alleys)
@@ -595,6 +598,7 @@ TEST_CASE("an alley parts the addresses above the items of an invoice, though th
             page.text({left, y, left + 120, y + 30});
     PageContext c(page);
     c.words = decomp::WordsOfPage(c);
+    c.gaps = decomp::PageGaps(c);
     decomp::DecideColumnPairs(c);
     REQUIRE(c.alleys.size() == 1);
     CHECK(c.alleys.front().rect.right <= 800);
@@ -623,6 +627,7 @@ TEST_CASE("a sender's column beside the address of a letter goes on beside its p
         page.text({266, top, 1710, top + 130});
     PageContext c(page);
     c.words = decomp::WordsOfPage(c);
+    c.gaps = decomp::PageGaps(c);
     decomp::DecideColumnPairs(c);
     REQUIRE(c.alleys.size() == 1);
     const RECT &alley = c.alleys.front().rect;

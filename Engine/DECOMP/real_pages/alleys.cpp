@@ -14,49 +14,25 @@ namespace {
 
 constexpr int FEWEST_LINES = 6;
 
-struct Gap {
-    RECT white{}; // as high as both words together
-    int before, behind;
-};
-
 class Search {
 public:
     explicit Search(const Context &context)
-        : c_(context), words_(c_.words), least_(std::max(c_.xres / 25, words_.height() / 3))
+        : c_(context), words_(c_.words), gaps_(c_.gaps), ends_(size_t(words_.count())), taken_(gaps_.count())
     {
-        for (int i = 0; i < words_.count(); ++i) {
-            const int n = words_[i].behind;
-            if (n < 0 || words_[n].rect.left - words_[i].rect.right < least_)
-                continue;
-            const RECT &a = words_[i].rect, &b = words_[n].rect;
-            const RECT white = white_between(a, b);
-            if (std::none_of(c_.photographs.begin(), c_.photographs.end(),
-                             [&](const RECT &photograph) { return Overlap(photograph, white); }))
-                gaps_.push_back({white, i, n});
-        }
-        std::stable_sort(gaps_.begin(), gaps_.end(),
-                         [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
         find_line_ends();
     }
 
     std::vector<Alley> alleys()
     {
+        std::vector<GapRun> runs = gaps_.runs(taken_, {gaps_.least(), 3 * words_.height()}, [&](const GapRun &run) {
+            return long_enough(run) && close_together(run) && (between_prose(run) || between_leaders(run));
+        });
+        for (GapRun &run : gaps_.runs(taken_, {3 * words_.height() / 2, 2 * c_.yres},
+                                      [&](const GapRun &run) { return between_twins(run); }))
+            runs.push_back(std::move(run));
         std::vector<Alley> found;
-        std::vector<bool> used(gaps_.size());
-        for (size_t first = 0; first < gaps_.size(); ++first) {
-            stop_point();
-            if (used[first])
-                continue;
-            Chain chain = chain_from(first, used, 3 * words_.height(), least_);
-            if (!long_enough(chain) || !close_together(chain) || !(between_prose(chain) || between_leaders(chain))) {
-                chain = chain_from(first, used, 2 * c_.yres, 3 * words_.height() / 2);
-                if (!between_twins(chain))
-                    continue;
-            }
-            for (const size_t g : chain.gaps)
-                used[g] = true;
-            found.push_back({with_longer_column(extended(chain.strip), chain), words_.height()});
-        }
+        for (const GapRun &run : runs)
+            found.push_back({with_longer_column(extended(run.strip), run), words_.height()});
         join_interrupted(found);
         return found;
     }
@@ -73,7 +49,8 @@ public:
                 const RECT next =
                     up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
                 const Beside beside = beside_of(next);
-                if (beside.right - beside.left < least_ || next.top < c_.area.top || next.bottom > c_.area.bottom)
+                if (beside.right - beside.left < gaps_.least() || next.top < c_.area.top ||
+                    next.bottom > c_.area.bottom)
                     break;
                 r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
                 white = beside.textBefore ? 0 : white + step;
@@ -89,12 +66,6 @@ public:
     }
 
 private:
-    // Gaps below each other, and the white that they share.
-    struct Chain {
-        std::vector<size_t> gaps;
-        RECT strip{};
-    };
-
     // In a coarse scan the words of two columns may touch in a single line: there is no room for a heading.
     void join_interrupted(std::vector<Alley> &alleys) const
     {
@@ -102,7 +73,7 @@ private:
             RECT &a = alleys[i].rect;
             const auto below = std::find_if(alleys.begin(), alleys.end(), [&](const Alley &b) {
                 return b.rect.top > a.top && 2 * (b.rect.top - a.bottom) < 5 * words_.height() &&
-                       std::min(a.right, b.rect.right) - std::max(a.left, b.rect.left) >= least_;
+                       std::min(a.right, b.rect.right) - std::max(a.left, b.rect.left) >= gaps_.least();
             });
             if (below == alleys.end())
                 continue;
@@ -116,59 +87,37 @@ private:
     // Where gaps lie below each other over many lines, the lines end, though the gutter may be as narrow as a space.
     void find_line_ends()
     {
-        ends_.assign(size_t(words_.count()), false);
-        std::vector<bool> used(gaps_.size());
-        for (size_t first = 0; first < gaps_.size(); ++first) {
-            stop_point();
-            if (used[first])
-                continue;
-            const Chain chain = chain_from(first, used, 3 * words_.height(), least_);
-            if (std::ssize(chain.gaps) < 2 * FEWEST_LINES || !close_together(chain))
-                continue;
-            for (const size_t g : chain.gaps)
-                used[g] = ends_[size_t(gaps_[g].before)] = true;
-        }
-    }
-
-    Chain chain_from(size_t first, const std::vector<bool> &used, int reach, int narrowest) const
-    {
-        Chain chain = {{first}, gaps_[first].white};
-        RECT &strip = chain.strip;
-        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + reach; ++g) {
-            const RECT &white = gaps_[g].white;
-            const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
-            if (used[g] || right - left < narrowest ||
-                words_.any_in({left, gaps_[chain.gaps.back()].white.top, right, white.bottom}))
-                continue;
-            strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
-            chain.gaps.push_back(g);
-        }
-        return chain;
+        std::vector<bool> taken = taken_;
+        for (const GapRun &run : gaps_.runs(taken, {gaps_.least(), 3 * words_.height()}, [&](const GapRun &run) {
+                 return std::ssize(run.gaps) >= 2 * FEWEST_LINES && close_together(run);
+             }))
+            for (const size_t g : run.gaps)
+                ends_[size_t(gaps_[g].before)] = true;
     }
 
     // Beside few lines, a narrow strip may be spaces that happen to lie below each other.
-    bool long_enough(const Chain &chain) const
+    bool long_enough(const GapRun &run) const
     {
-        const int lines = int(chain.gaps.size());
-        return lines >= 2 * FEWEST_LINES || (lines >= FEWEST_LINES && Width(chain.strip) >= c_.xres / 8);
+        const int lines = int(run.gaps.size());
+        return lines >= 2 * FEWEST_LINES || (lines >= FEWEST_LINES && Width(run.strip) >= c_.xres / 8);
     }
 
     // Rows of a table have more room between them than lines of prose.
-    bool close_together(const Chain &chain) const { return 5 * pitch_of(chain) <= 11 * words_.height(); }
+    bool close_together(const GapRun &run) const { return 5 * pitch_of(run) <= 11 * words_.height(); }
 
-    int pitch_of(const Chain &chain) const
+    int pitch_of(const GapRun &run) const
     {
         std::vector<int> steps;
-        for (size_t i = 1; i < chain.gaps.size(); ++i)
-            steps.push_back(gaps_[chain.gaps[i]].white.top - gaps_[chain.gaps[i - 1]].white.top);
+        for (size_t i = 1; i < run.gaps.size(); ++i)
+            steps.push_back(gaps_[run.gaps[i]].white.top - gaps_[run.gaps[i - 1]].white.top);
         return median(steps);
     }
 
-    bool between_prose(const Chain &chain) const
+    bool between_prose(const GapRun &run) const
     {
         std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
         std::vector<int> sizeBefore, sizeBehind, startsBefore, startsBehind;
-        for (const size_t g : chain.gaps) {
+        for (const size_t g : run.gaps) {
             const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
             before.push_back(left.rect);
@@ -185,36 +134,31 @@ private:
                 startsBehind.push_back(words_[words_[gaps_[g].behind].behind].rect.left);
         }
         const int heightBefore = median(sizeBefore), heightBehind = median(sizeBehind);
-        const RECT &strip = chain.strip;
+        const RECT &strip = run.strip;
         return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
-               !are_fields(beyond[0], chain) && !are_fields(beyond[1], chain) &&
-               !are_column(std::move(startsBefore), chain) && !are_column(std::move(startsBehind), chain) &&
+               !are_fields(beyond[0], run) && !are_fields(beyond[1], run) &&
+               !are_column(std::move(startsBefore), run) && !are_column(std::move(startsBehind), run) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
     }
 
     // What dots lead to ends its line: an index, contents or prices in columns, however narrow the gutter is.
-    bool between_leaders(const Chain &chain) const
+    bool between_leaders(const GapRun &run) const
     {
         int before = 0, behind = 0;
-        for (const size_t g : chain.gaps) {
+        for (const size_t g : run.gaps) {
             const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
             before += left.beyond >= 0 && are_led(words_[left.beyond].rect, left.rect);
             behind += right.beyond >= 0 && are_led(right.rect, words_[right.beyond].rect);
         }
-        return 2 * std::min(before, behind) >= std::ssize(chain.gaps);
+        return 2 * std::min(before, behind) >= std::ssize(run.gaps);
     }
 
     bool are_led(const RECT &left, const RECT &right) const // a dot is a fifth as wide as the room that it takes
     {
-        const RECT white = white_between(left, right);
+        const RECT white = GapBetween(left, right);
         return 10 * DotsIn(c_, white) > Width(white);
-    }
-
-    static RECT white_between(const RECT &left, const RECT &right)
-    {
-        return {left.right, std::min(left.top, right.top), right.left, std::max(left.bottom, right.bottom)};
     }
 
     // With another word, not with a number, a bullet or upright print.
@@ -227,7 +171,7 @@ private:
     }
 
     // Inside the lines of a text, words do not begin below each other. Those of a table's narrow columns do.
-    bool are_column(std::vector<int> starts, const Chain &chain) const
+    bool are_column(std::vector<int> starts, const GapRun &run) const
     {
         std::sort(starts.begin(), starts.end());
         size_t most = 0;
@@ -236,7 +180,7 @@ private:
                 ++first;
             most = std::max(most, i - first + 1);
         }
-        return 2 * most > chain.gaps.size();
+        return 2 * most > run.gaps.size();
     }
 
     // Up to and with the one that ends with a word.
@@ -250,12 +194,12 @@ private:
 
     // Two lists side by side, such as contents: numbers and titles on the left, and the same at the same distances on the
     // right.
-    bool between_twins(const Chain &chain) const
+    bool between_twins(const GapRun &run) const
     {
         constexpr int FEWEST_ROWS = 4;
         const int near = words_.height() / 2, narrow = 4 * words_.height();
         int twins = 0, others = 0;
-        for (const size_t g : chain.gaps) {
+        for (const size_t g : run.gaps) {
             const PageWords::Line second = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line third = words_.line_behind(gaps_[g].behind, ends_);
             if (second.beyond < 0 || third.beyond < 0)
@@ -273,12 +217,12 @@ private:
     }
 
     // Short texts in front of the lines or behind them, as a table has them; in a row of several lines only one.
-    bool are_fields(const std::vector<RECT> &texts, const Chain &chain) const
+    bool are_fields(const std::vector<RECT> &texts, const GapRun &run) const
     {
         std::vector<int> widths;
         for (const RECT &text : texts)
             widths.push_back(Width(text));
-        const int usual = median(widths), lines = int(chain.gaps.size()), count = int(texts.size());
+        const int usual = median(widths), lines = int(run.gaps.size()), count = int(texts.size());
         return 4 * usual < 3 * c_.xres &&
                (10 * count > 7 * lines || (4 * count > lines && 2 * usual > 5 * words_.height()));
     }
@@ -298,10 +242,10 @@ private:
                2 * near >= std::ssize(lines);
     }
 
-    std::pair<RECT, RECT> columns_beside(const Chain &chain) const
+    std::pair<RECT, RECT> columns_beside(const GapRun &run) const
     {
         RECT before{}, behind{};
-        for (const size_t g : chain.gaps) {
+        for (const size_t g : run.gaps) {
             before = Hull(before, words_.line_before(gaps_[g].before, ends_).rect);
             behind = Hull(behind, words_.line_behind(gaps_[g].behind, ends_).rect);
         }
@@ -309,11 +253,11 @@ private:
     }
 
     // Where a column ends that goes on alone below the alley, line by line.
-    int end_of(const RECT &column, const RECT &other, const Chain &chain) const
+    int end_of(const RECT &column, const RECT &other, const GapRun &run) const
     {
         const RECT both = Bounds(column, other);
-        const int slack = words_.height() / 2, most = 2 * pitch_of(chain); // white between paragraphs
-        const int end = chain.strip.bottom;
+        const int slack = words_.height() / 2, most = 2 * pitch_of(run); // white between paragraphs
+        const int end = run.strip.bottom;
         RECT line{};    // the last one
         int bottom = 0; // of those before it
         bool whole = true;
@@ -334,11 +278,11 @@ private:
         return std::max(whole ? std::max(bottom, int(line.bottom)) : bottom, end);
     }
 
-    RECT with_longer_column(RECT strip, Chain chain) const
+    RECT with_longer_column(RECT strip, GapRun run) const
     {
-        const auto [before, behind] = columns_beside(chain);
-        chain.strip = strip;
-        strip.bottom = std::max(end_of(before, behind, chain), end_of(behind, before, chain));
+        const auto [before, behind] = columns_beside(run);
+        run.strip = strip;
+        strip.bottom = std::max(end_of(before, behind, run), end_of(behind, before, run));
         return strip;
     }
 
@@ -363,16 +307,16 @@ private:
             const bool before = w.right - found.left < found.right - w.left;
             (before ? found.left : found.right) = before ? w.right : w.left;
             (before ? found.textBefore : found.textBehind) = true;
-            return found.right - found.left >= least_;
+            return found.right - found.left >= gaps_.least();
         });
         return found;
     }
 
     const Context &c_;
     const PageWords &words_;
-    const int least_; // width of an alley
-    std::vector<Gap> gaps_;
-    std::vector<bool> ends_; // by word
+    const PageGaps &gaps_;
+    std::vector<bool> ends_;  // by word
+    std::vector<bool> taken_; // by gap
 };
 
 } // namespace

@@ -4,7 +4,6 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across.h"
-#include "Ground/stop_point.h"
 #include "medians.h"
 
 namespace decomp {
@@ -13,61 +12,41 @@ namespace {
 
 class Search {
 public:
-    explicit Search(const Context &c) : words_(c.words), height_(std::max(words_.height(), 1))
+    explicit Search(const Context &c) : words_(c.words), gaps_(c.gaps), height_(std::max(words_.height(), 1))
     {
-        for (int i = 0; i < words_.count(); ++i)
-            if (const int n = words_[i].behind; n >= 0) {
-                const RECT &a = words_[i].rect, &b = words_[n].rect;
-                const int usual = std::max({Height(a), Height(b), height_}), white = b.left - a.right;
-                if (5 * white > 4 * usual && 5 * white > 7 * words_.space())
-                    gaps_.push_back({{a.right, std::min(a.top, b.top), b.left, std::max(a.bottom, b.bottom)},
-                                     i,
-                                     n,
-                                     2 * white > 3 * usual && white > words_.wide()});
-            }
-        std::stable_sort(gaps_.begin(), gaps_.end(),
-                         [](const Gap &a, const Gap &b) { return a.white.top < b.white.top; });
         end_lines_at(c.alleys);
-        for (Gap &gap : gaps_) {
-            gap.left = words_.line_before(gap.before, ends_).rect;
-            gap.right = words_.line_behind(gap.behind, ends_).rect;
-        }
     }
 
     std::vector<ColumnPair> pairs()
     {
-        std::vector<Chain> chains;
-        std::vector<bool> used(gaps_.size());
-        for (size_t first = 0; first < gaps_.size(); ++first) {
-            stop_point();
-            if (used[first])
-                continue;
-            const Chain chain = chain_from(first, used);
-            const auto wide =
-                std::count_if(chain.gaps.begin(), chain.gaps.end(), [&](size_t g) { return gaps_[g].wide; });
-            if (chain.gaps.size() < 2 || 2 * wide < std::ssize(chain.gaps))
-                continue;
-            for (const size_t g : chain.gaps)
-                used[g] = ends_[size_t(gaps_[g].before)] = true;
-            chains.push_back(chain);
-        }
+        std::vector<bool> narrow;
+        for (size_t g = 0; g < gaps_.count(); ++g)
+            narrow.push_back(5 * Width(gaps_[g].white) <= std::max(4 * usual_height(g), 7 * words_.space()));
+        const std::vector<GapRun> runs =
+            gaps_.runs(narrow, {(4 * height_ + 4) / 5, height_, &ends_}, [&](const GapRun &run) {
+                const auto wide = std::count_if(run.gaps.begin(), run.gaps.end(), [&](size_t g) { return is_wide(g); });
+                return run.gaps.size() > 1 && 2 * wide >= std::ssize(run.gaps);
+            });
+        for (const GapRun &run : runs)
+            for (const size_t g : run.gaps)
+                ends_[size_t(gaps_[g].before)] = true;
         std::vector<ColumnPair> found;
-        for (const Chain &chain : chains)
-            add_pair(chain, found);
+        for (const GapRun &run : runs)
+            add_pair(run, found);
         return found;
     }
 
 private:
-    struct Gap {
-        RECT white{};         // as high as both words together
-        int before, behind;   // words
-        bool wide;            // wider than any space
-        RECT left{}, right{}; // the texts that they belong to
-    };
-    struct Chain { // gaps below each other, and the white that they share
-        std::vector<size_t> gaps;
-        RECT strip{};
-    };
+    int usual_height(size_t gap) const
+    {
+        return std::max({Height(words_[gaps_[gap].before].rect), Height(words_[gaps_[gap].behind].rect), height_});
+    }
+
+    // Wider than any space.
+    bool is_wide(size_t gap) const
+    {
+        return 2 * Width(gaps_[gap].white) > 3 * usual_height(gap) && Width(gaps_[gap].white) > words_.wide();
+    }
 
     // However narrow they are: else the numbers of one list and the names of the next would be one column.
     void end_lines_at(const std::vector<Alley> &alleys)
@@ -82,56 +61,10 @@ private:
             }
     }
 
-    Chain chain_from(size_t first, const std::vector<bool> &used) const
-    {
-        constexpr int MOST_LINES = 12; // that one column may go on alone
-        Chain chain = {{first}, gaps_[first].white};
-        RECT &strip = chain.strip;
-        for (size_t g = first + 1; g < gaps_.size() && gaps_[g].white.top < strip.bottom + 2 * MOST_LINES * height_;
-             ++g) {
-            const RECT &white = gaps_[g].white;
-            const int left = std::max(strip.left, white.left), right = std::min(strip.right, white.right);
-            if (used[g] || 5 * (right - left) < 4 * height_)
-                continue;
-            if (words_.any_in({left, gaps_[chain.gaps.back()].white.top, right, white.bottom})) {
-                if (10 * (right - left) > 7 * Width(strip))
-                    break;
-                continue;
-            }
-            const Gap &last = gaps_[chain.gaps.back()];
-            if (white.top - strip.bottom > height_ &&
-                (!OverlapAcross(last.left, gaps_[g].left) || !OverlapAcross(last.right, gaps_[g].right)))
-                break; // other columns, with the same white between them
-            if (white.top - strip.bottom > 3 * height_ && !goes_on(chain, gaps_[g]))
-                break;
-            strip = {left, strip.top, right, std::max(strip.bottom, white.bottom)};
-            chain.gaps.push_back(g);
-        }
-        return chain;
-    }
-
-    // Lines on one side lead from the chain down to the next gap.
-    bool goes_on(const Chain &chain, const Gap &gap) const
-    {
-        const Gap &last = gaps_[chain.gaps.back()];
-        const int left = std::min(last.left.left, gap.left.left), right = std::max(last.right.right, gap.right.right);
-        const int top = gap.white.top;
-        int bottom = chain.strip.bottom;
-        bool close = true;
-        words_.each_between(bottom, top, [&](const PageWord &word) {
-            if (word.rect.right <= left || word.rect.left >= right)
-                return true;
-            close = word.rect.top - bottom <= 3 * height_;
-            bottom = std::max(bottom, int(word.rect.bottom));
-            return close;
-        });
-        return close && top - bottom <= 3 * height_;
-    }
-
-    void add_pair(const Chain &chain, std::vector<ColumnPair> &found) const
+    void add_pair(const GapRun &run, std::vector<ColumnPair> &found) const
     {
         std::vector<RECT> before, behind;
-        for (const size_t g : chain.gaps) {
+        for (const size_t g : run.gaps) {
             before.push_back(words_.line_before(gaps_[g].before, ends_).rect);
             behind.push_back(words_.line_behind(gaps_[g].behind, ends_).rect);
         }
@@ -147,7 +80,7 @@ private:
             }
         if (rows < 2)
             return;
-        const RECT &strip = chain.strip;
+        const RECT &strip = run.strip;
         const RECT all = extended(Hull(left, right), strip);
         const Words a = words_.in({left.left, all.top, strip.left + 1, all.bottom}),
                     b = words_.in({strip.right - 1, all.top, right.right, all.bottom});
@@ -189,9 +122,9 @@ private:
     }
 
     const PageWords &words_;
+    const PageGaps &gaps_;
     const int height_;
-    std::vector<Gap> gaps_;
-    std::vector<bool> ends_; // words that a chain follows
+    std::vector<bool> ends_; // words that a run follows
 };
 
 // Pairs that share a column are one table.
