@@ -382,6 +382,24 @@ float flag_of(const PlacedLetter &letter)
 
 bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
 
+// "Award1" and "nisl" come out as "Award]" and "nis]". What no [ opens, and has a foot on its right, is a 1 or an l.
+void read_unopened_brackets(std::vector<PlacedLetter> &line)
+{
+    constexpr float FOOT = 0.06f, FLAG = 0.15f; // heights of the letter
+    for (size_t i = 1; i < line.size(); ++i) {
+        PlacedLetter &bracket = line[i];
+        if (bracket.character.code == U'[')
+            return;
+        if (bracket.character.code != U']' || bracket.character.startsWord ||
+            !ChrIsAlNum(U2I(char16_t(line[i - 1].character.code))))
+            continue;
+        const std::vector<InkRow> rows = rows_of(bracket);
+        const int foot = std::max(row_at(rows, 0.92f).right, rows.back().right);
+        if (float(foot - row_at(rows, 0.5f).right) > FOOT * float(bracket.box.height()))
+            bracket.character.code = flag_of(bracket) > FLAG ? U'1' : U'l';
+    }
+}
+
 // The 1 of "KR17" and "C1" comes out as an I. Of 2,200 letters I none had such a flag.
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
@@ -612,6 +630,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_inner_capitals(line);
     }
     if (allowed.empty() || allowed.find('1') != allowed.npos) {
+        read_unopened_brackets(line);
         read_flags_as_ones(line);
         read_narrow_letters_as_zeros(line);
         read_figures_in_words(line);

@@ -801,6 +801,7 @@ TEST_CASE("numbers come out as they are printed")
     } cases[] = {
         {"pale_sides.png", "8338 18.10.2026 Due Shipping"}, // of cells
         {"thin_points.png", "2. Eggs Benedict 18.90 5. Minestrone 18.00 6. Cheese board 13.25"},
+        {"last_ones.png", "Experience1 Award1 Description1"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
     };
     for (const auto &[file, text] : cases) {
