@@ -141,33 +141,19 @@ void add_rows(std::vector<RECT> &rows, RECT area)
     rows.push_back(area);
 }
 
-// Rows, and beside them rows again: contents and price lists in two columns. The white in the middle parts two lists (18 of 19
-// on known pages).
+// Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
+// reading across it is not likely, and much less so than on both sides (30 of 32 on known pages).
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
-    const auto any_across = [&](Column ColumnPair::*shared, const Column &column) {
-        return std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
-            return p.across > LIKELY && Overlap((p.*shared).rect, column.rect);
-        });
-    };
-    return middle.across < -LIKELY && any_across(&ColumnPair::right, middle.left) &&
-           any_across(&ColumnPair::left, middle.right);
-}
-
-// Names and numbers, and beside them names and numbers again: contents and price lists in two columns.
-bool begins_again(const Context &c, const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
-{
-    const auto same = [](const Column &a, const Column &b) {
-        return OverlapAcross(a.rect, b.rect) && OverlapDown(a.rect, b.rect);
-    };
-    const auto are_names = [&](const Column &names, const Column &numbers) { // wider than a dash among times
-        return !IsNumbers(c, names) && names.mean_width() > 2 * numbers.mean_width();
-    };
-    return IsNumbers(c, middle.left) && are_names(middle.right, middle.left) &&
-           std::any_of(pairs.begin(), pairs.end(),
-                       [&](const ColumnPair &p) { return same(p.right, middle.left) && are_names(p.left, p.right); }) &&
-           std::any_of(pairs.begin(), pairs.end(),
-                       [&](const ColumnPair &p) { return same(p.left, middle.right) && IsNumbers(c, p.right); });
+    constexpr float MUCH = 3;
+    const RECT &left = middle.left.rect, &right = middle.right.rect;
+    bool rowsBefore = false, rowsBehind = false;
+    for (const ColumnPair &p : pairs)
+        if (p.across > std::max(LIKELY, middle.across + MUCH)) {
+            rowsBefore |= Overlap(p.right.rect, left) && p.left.rect.right <= left.left;
+            rowsBehind |= Overlap(p.left.rect, right) && p.right.rect.left >= right.right;
+        }
+    return middle.across < LIKELY && rowsBefore && rowsBehind;
 }
 
 // Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. More than three of them side by
@@ -199,10 +185,6 @@ void DecideColumnPairs(Context &c)
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
-        if (begins_again(c, c.pairs, pair)) {
-            apart.push_back(pair);
-            continue;
-        }
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
