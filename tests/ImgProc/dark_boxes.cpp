@@ -4,7 +4,9 @@
 #include <cmath>
 #include <doctest/doctest.h>
 #include <random>
+#include <utility>
 
+#include "Ground/thread_settings.h"
 #include "imgproc.h"
 #include "rects.h"
 
@@ -145,6 +147,26 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
         }
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !k.found);
     }
+}
+
+TEST_CASE("a page that is made black and white with other settings is searched anew")
+{
+    CImage grey, dark, white;
+    grey.Create({1600, 600}, {300, 300}, 8);
+    for (int y = 0; y < 600; ++y)
+        for (int x = 0; x < 1600; ++x) {
+            const bool isBar = x >= 200 && x < 1400 && y >= 200 && y < 300;
+            const bool isPrint = x >= 240 && x < 1200 && x % 40 < 22 && y >= 235 && y < 270;
+            grey.GetLineAddress(y)[x] = isBar && !isPrint ? 20 : 245;
+        }
+    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_SET, 50, 128, IMG_RESENH_NO, &dark) == ZOV_OK);
+    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_SET, 50, 10, IMG_RESENH_NO, &white) == ZOV_OK);
+    int32_t &threshold = ZovGetThreadSettings()->threshold;
+    const int32_t before = std::exchange(threshold, 128);
+    CHECK(dark_boxes_of(&dark, &grey, IMG_RESENH_NO)->all().size() == 1);
+    threshold = 10;
+    CHECK(dark_boxes_of(&white, &grey, IMG_RESENH_NO)->empty());
+    threshold = before;
 }
 
 TEST_CASE("black print on a middle tint comes out where the page's thresholds left all of it black")

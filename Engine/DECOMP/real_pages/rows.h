@@ -1,7 +1,8 @@
 // Rows of words, their fields, and the white that rows leave free below each other.
 //
 // All steps that tell tables, columns and prose by their words ask the rows of the page (page_words.h), so they agree on
-// what stands on one level and where a field ends. How much white makes a gap, each of them knows itself.
+// what stands on one level and where a field ends. How much white makes a gap, each of them knows itself. Only the lines within
+// a table's cells are grouped apart: table_rows.cpp.
 #pragma once
 
 #include <vector>

@@ -13,6 +13,7 @@
 #include <functional>
 #include <numeric>
 
+#include "Ground/thread_settings.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/line_levels.h"
@@ -180,12 +181,6 @@ bool has_black_print(CImage *page, const DarkGround &ground)
            3 * lines.inLines >= std::max(3 * LEAST_LETTERS, lines_on(ground, page->YRes()).inLines) ||
            std::any_of(lines.lines.begin(), lines.lines.end(),
                        [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
-}
-
-RECT grown(const RECT &r, int by, const RECT &limit)
-{
-    return {std::max(limit.left, r.left - by), std::max(limit.top, r.top - by), std::min(limit.right, r.right + by),
-            std::min(limit.bottom, r.bottom + by)};
 }
 
 // Upright rules below a box, as those of a table below its head.
@@ -366,7 +361,7 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
         Shapes shapes(image->YRes());
         check(ImageSegmentation0(image, &area, Shapes::visit, &shapes));
         for (const PrintLines::Text &text : PrintLines(std::move(shapes.letters)).texts()) {
-            const RECT around = grown(text.rect, text.height / 4, all);
+            const RECT around = Intersect(Widened(text.rect, text.height / 4), all);
             const std::array<RECT, 4> sides = rim(text.rect, around);
             if (text.letters >= FEWEST_LETTERS && text.height >= LEAST_HEIGHT && is_solid(page, sides))
                 titles.push_back({around, is_solid(pageAsRead, sides)});
@@ -513,8 +508,16 @@ std::vector<RECT> DarkBoxes::all() const
 
 namespace {
 
+// The black-and-white page of other settings has other grounds.
+std::array<int32_t, 4> settings_of_page()
+{
+    const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+    return {settings.binarization, settings.brightness, settings.threshold, settings.despeckle};
+}
+
 struct PageBoxes {
     uint64_t pixels = 0;
+    std::array<int32_t, 4> settings{};
     SIZE size{}; // of the black-and-white page
     std::shared_ptr<const DarkBoxes> boxes{};
 };
@@ -535,16 +538,18 @@ LastPages &last_pages()
 std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
 {
     const uint64_t pixels = pixel_sum(*source);
+    const std::array<int32_t, 4> settings = settings_of_page();
     LastPages &last = last_pages();
     {
         const std::lock_guard lock(last.mutex);
         for (const PageBoxes &known : last.pages)
-            if (pixels && known.pixels == pixels && known.size.cx == page->Width() && known.size.cy == page->Height())
+            if (pixels && known.pixels == pixels && known.settings == settings && known.size.cx == page->Width() &&
+                known.size.cy == page->Height())
                 return known.boxes;
     }
     const auto boxes = std::make_shared<const DarkBoxes>(page, source, enhancement);
     const std::lock_guard lock(last.mutex);
     std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
-    last.pages.front() = {pixels, page->Size(), boxes};
+    last.pages.front() = {pixels, settings, page->Size(), boxes};
     return boxes;
 }
