@@ -368,6 +368,7 @@ constexpr Step FINISH[] = {
     {"MarkGriddedBlocks", mark_gridded_blocks},
     {"OrderBlocks", PutInReadingOrder},
     {"DivideBlocks", DivideBlocks},     // columns inside a block, read in its place
+    {"JoinRows", JoinRows},             // labels with their values
     {"JoinRightNotes", JoinRightNotes}, // dates at the right margin, beside what happened
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
     {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move

@@ -145,11 +145,12 @@ void NoiseToPictures(Context &);             // picture_noise.cpp
 void ExtendPictures(Context &);
 void TakePrintOnPictures(Context &); // print_on_pictures.cpp
 bool HoldsWhitePrint(const Context &, const RECT &);
-void DivideBlocks(Context &);        // blocks in reading order that hold columns of their own
-void JoinRightNotes(Context &);      // right_notes.cpp
-int FinalBlockCleanup(Context &);    // answers the block count
-void EndAtWholeLetters(Context &);   // edges that cut letters move: whole_letters.cpp
-void TakeLeftOutText(Context &);     // text outside all blocks gets into one
+void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
+void JoinRows(Context &);          // joined_rows.cpp: text that is read across
+void JoinRightNotes(Context &);    // right_notes.cpp
+int FinalBlockCleanup(Context &);  // answers the block count
+void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp
+void TakeLeftOutText(Context &);   // text outside all blocks gets into one
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);
@@ -160,7 +161,7 @@ void PartNeighbourTables(Context &); // neighbour_tables.cpp
 void FindOpenTables(Context &);      // open_tables.cpp
 void KeepListsWhole(Context &);      // whole_lists.cpp, until
 void ReleaseLists(Context &);
-void MergeRuledBlocks(Context &);    // text between the same rules is one block
+void MergeRuledBlocks(Context &); // text between the same rules is one block
 
 // ---- tables: table_passes.cpp, and the files that tables.h names ----
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
@@ -189,7 +190,7 @@ void OrderBlocks(std::vector<Block> &blocks, const OrderPage &);
 void OrderInColumns(std::vector<Block> &blocks, const OrderPage &);
 // The same, with what stands in a frame read together: framed_order.cpp.
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);
-void PutInReadingOrder(Context &);                 // order_of_page.cpp
+void PutInReadingOrder(Context &);                  // order_of_page.cpp
 int BlockReadBefore(const Context &, const RECT &); // after which a text that has no block yet is read, -1 for none
 
 } // namespace decomp
