@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "IMF/inks.h"
 #include "IMF/jpeg_errors.h"
 #include "IMF/tiff_page.h"
 
@@ -11,6 +12,7 @@ namespace {
 constexpr size_t BLOCK_SIZE = 16384;
 constexpr int MOST_SCANS = 500; // of a progressive image; more are made only to cost time
 constexpr size_t MARKER = 2;
+constexpr int INKS = 4;
 
 void leave(j_common_ptr library) { std::longjmp(reinterpret_cast<JpegErrors *>(library->err)->jump, 1); }
 void say_nothing(j_common_ptr) {}
@@ -48,6 +50,7 @@ struct JpegSource::Library {
     std::vector<uint8_t> tables; // of a TIFF page, without their end marker
     bool tablesRead = true;
     BlockInput input;
+    std::vector<uint8_t> inks; // a line of a page from a print shop
     std::vector<uint8_t> block = std::vector<uint8_t>(BLOCK_SIZE);
 };
 
@@ -149,20 +152,23 @@ void JpegSource::read_header()
     if (!attempt(library.errors, [&] { library.connect(); }))
         throw ZOV_IMF_READ;
     const jpeg_decompress_struct &decoder = library.decoder;
-    if (decoder.num_components != 1 && decoder.num_components != 3)
+    const int colors = decoder.num_components;
+    if (colors != 1 && colors != 3 && colors != INKS)
         throw ZOV_IMF_UNSUPPORTED;
+    if (colors == INKS)
+        library.inks.resize(size_t(decoder.image_width) * INKS);
     const auto dots = [&](int density) {
         const int dots = decoder.density_unit == 1 ? density : decoder.density_unit == 2 ? density * 254 / 100 : 0;
         return dots ? dots : 300;
     };
-    header_ = {int32_t(decoder.image_width), int32_t(decoder.image_height),
-               uint16_t(decoder.num_components == 3 ? 24 : 8), dots(decoder.X_density), dots(decoder.Y_density)};
+    header_ = {int32_t(decoder.image_width), int32_t(decoder.image_height), uint16_t(colors == 1 ? 8 : 24),
+               dots(decoder.X_density), dots(decoder.Y_density)};
 }
 
 bool JpegSource::line(uint8_t *out)
 {
     Library &library = *library_;
-    JSAMPROW row = out;
+    JSAMPROW row = library.inks.empty() ? out : library.inks.data();
     const auto read = [&] {
         if (!library.started)
             jpeg_start_decompress(&library.decoder);
@@ -173,6 +179,11 @@ bool JpegSource::line(uint8_t *out)
     if (library.dead || !attempt(library.errors, read)) {
         library.dead = true;
         throw ZOV_IMF_READ;
+    }
+    if (!library.inks.empty()) {
+        if (library.decoder.saw_Adobe_marker) // such files say how much paper is left
+            std::transform(row, row + library.inks.size(), row, [](uint8_t paper) { return uint8_t(~paper); });
+        rgb_of_inks(row, out, library.decoder.image_width);
     }
     if (library.lacks_data())
         throw ZOV_IMF_READ;

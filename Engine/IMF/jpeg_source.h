@@ -13,7 +13,7 @@ public:
     JpegSource();
     ~JpegSource();
 
-    // Both read the header. They throw 512 when there is none, 519 for more than three colours.
+    // Both read the header. They throw 512 when there is none, 519 for other than one, three or four colours.
     void open(ByteFile &file);
     void open_tiff(ByteFile &file, const TiffPage &page);
 

@@ -4,19 +4,12 @@
 
 #include "Ground/guard.h"
 #include "IMF/descriptions.h"
+#include "IMF/inks.h"
 #include "IMF/jpeg_source.h"
 #include "IMF/vedn_file.h"
 #include "imgproc.h"
 
 namespace {
-
-// Cyan, magenta, yellow and black become red, green and blue.
-void rgb_of_cmyk(const uint8_t *in, uint8_t *out, int32_t pixels)
-{
-    for (; pixels > 0; --pixels, in += 4)
-        for (int i = 0; i < 3; ++i)
-            *out++ = uint8_t(255 - std::min(in[i] + in[3], 255));
-}
 
 // Pixels of 2 bits become bytes: colour numbers stay, greys are spread out.
 void widen_pairs(const uint8_t *in, uint8_t *out, int32_t pixels, bool greys)
@@ -85,7 +78,7 @@ void TiffReader::read_own_header(int32_t number, Page &page)
     if (page.format == FF_TIFJPG) {
         jpeg_ = std::make_unique<JpegSource>();
         jpeg_->open_tiff(file_, tiff);
-        if (jpeg_->header().bitsPerPixel != tiff.bitsPerPixel)
+        if (jpeg_->header().bitsPerPixel != page.bitsPerPixel)
             throw ZOV_IMF_UNSUPPORTED;
         page.width = jpeg_->header().width;
         page.height = jpeg_->header().height;
@@ -158,7 +151,7 @@ bool TiffReader::read_line(uint8_t *out)
     if (lzw_ && tiff.predictor == 2)
         undo_differences(line);
     if (tiff.bitsPerPixel == 32)
-        rgb_of_cmyk(line, out, tiff.width);
+        rgb_of_inks(line, out, size_t(tiff.width));
     else if (tiff.bitsPerPixel == 2)
         widen_pairs(line, out, tiff.width, !tiff.palette);
     return true;

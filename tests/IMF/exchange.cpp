@@ -83,6 +83,7 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c lzw:2 -f lsb2msb color.tif x", "color", FF_TIFLZW, 24},
         {"convert color.pnm -channel B -evaluate set 100% bright.pnm &&" // without black, which others mix in otherwise
          "convert bright.pnm -colorspace CMYK -compress lzw tif:x", "bright", FF_TIFLZW, 24},
+        {"tiffcp -c jpeg:95 -r 9999 x y && mv y x", "bright", FF_TIFJPG, 24, 2},
         {"tiffcp -c jpeg:r:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"cp few.tif x", "few", FF_TIFNO, 8},
@@ -148,6 +149,7 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
 
         {"pnmtojpeg -quality=90 grey.pnm >x", "x", FF_JPG_GOOD, 8, 0.5},
         {"pnmtojpeg -quality=90 -progressive color.pnm >x", "x", FF_JPG_GOOD, 24, 0.5},
+        {"convert bright.pnm -colorspace CMYK -quality 95 jpeg:x", "bright", FF_JPG_GOOD, 24, 3},
     };
     for (const auto &c : cases) {
         CAPTURE(std::string(c.command));
