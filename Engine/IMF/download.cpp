@@ -201,7 +201,6 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
     }
     isPlanar_ = page_.layout & (CONV_PLANE_LINES | CONV_PLANES);
     expected_ = int64_t(page.size.cy) * (isPlanar_ ? 3 : 1);
-    grey_.resize(size_t(page.size.cx) + 8);
 
     const int32_t layout = isInterlaced_                     ? page_.layout
                            : page_.layout & CONV_BGR         ? CONV_BGR
@@ -212,7 +211,8 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
     check_code(StartConv(page.size, uint16_t(isWidened ? 8 : depth), page.resolution, layout,
                          isInterlaced_ ? IMG_CONV_NO : IMG_CONV_GRAY, 0, 50, IMG_RESENH_NO,
                          hasPalette_ ? palette_.data() : nullptr, 0, &converter));
-    converter_.reset(converter);
+    converter_.reset(converter); // which refuses what is too large for an image
+    grey_.resize(size_t(page.size.cx) + 8);
     if (!isInterlaced_ && depth != 1)
         start_view(uint16_t(depth == 24 || (hasPalette_ && !keepPalettes) ? 24 : 8));
 }
