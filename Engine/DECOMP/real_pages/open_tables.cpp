@@ -113,6 +113,8 @@ private:
         for (size_t r = all.first + 1; r + 1 < all.end; ++r) {
             const auto below = std::find_if(stack.begin(), stack.end(),
                                             [&](const RECT &rule) { return rule.top > all.rows[r].rect.top; });
+            if (below == stack.begin() || below == stack.end()) // a large word reaches over the lines
+                continue;
             if (all.rows.white_above(r) > c_.yres) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
