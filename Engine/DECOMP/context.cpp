@@ -8,9 +8,13 @@ namespace decomp {
 
 Context::Context() : blocks(RECORD_COUNT) {}
 
-Context::~Context()
+Context::Context(const Context &) = default;
+Context &Context::operator=(Context &&) = default;
+Context::~Context() = default;
+
+Context::Tables::~Tables()
 {
-    for (CTable *table : tables_)
+    for (CTable *table : *this)
         ImgDeleteTable(table);
 }
 

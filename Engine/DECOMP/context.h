@@ -205,8 +205,9 @@ enum PipelineMode { PLAIN = 0, BANDED = 1, SIMPLE = 2, COLUMNS = 3 };
 struct Context {
     Context();
     ~Context();
-    Context(const Context &) = delete;
+    Context(const Context &); // for another layout of the same page: it begins without tables
     Context &operator=(const Context &) = delete;
+    Context &operator=(Context &&);
 
     static constexpr int MAX_BLOCKS = 1000;   // leading and working blocks together
     static constexpr int RECORD_COUNT = 3000; // with the bands and separators above them
@@ -280,7 +281,18 @@ struct Context {
     CTable *GiveTable(CTable *table); // the caller owns it from now on
 
 private:
-    std::vector<CTable *> tables_; // not given away
+    // Those that were not given away.
+    struct Tables : std::vector<CTable *> {
+        Tables() = default;
+        Tables(const Tables &) : std::vector<CTable *>() {}
+        Tables &operator=(Tables &&other) noexcept
+        {
+            swap(other);
+            return *this;
+        }
+        ~Tables();
+    };
+    Tables tables_;
 };
 
 inline bool IsPicture(const Block &b) { return b.type == PICTURE || b.type == BIG_PICTURE; }

@@ -9,6 +9,7 @@
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
 #include "DECOMP/real_pages/side_bars.h"
+#include "DECOMP/real_pages/steady_blocks.h"
 #include "DECOMP/real_pages/wrapped_cells.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
@@ -325,10 +326,14 @@ struct Step {
     bool (*when)(const Context &) = always;
 };
 
+// Once for all layouts of the page.
+constexpr Step LOOK_AT_SHADES[] = {
+    {"FindPhotographs", find_photographs}, // bar codes as well; no rule lies in one
+};
+
 // Before the page is cut into blocks.
 constexpr Step LOOK_AT_PAGE[] = {
-    {"FindPhotographs", find_photographs}, // bar codes as well; no rule lies in one
-    {"FindAlleys", find_alleys},           // words and their rows, the white between columns, what is read across it
+    {"FindAlleys", find_alleys}, // words and their rows, the white between columns, what is read across it
     {"FindRuleTables", check_table_or_columns},
     {"FindOpenTables", FindOpenTables, words_make_tables}, // without upright lines
     {"KeepListsWhole", KeepListsWhole, words_make_tables}, // until ReleaseLists
@@ -390,11 +395,12 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
     return StepRuns("RunTablePasses") ? RunTablePasses(c, oneZone, force) : ZOV_OK;
 }
 
-ZOVERR export_as_found(Context &c)
+void order_as_found(Context &c)
 {
     compact_for_export(c);
     mark_gridded_blocks(c);
-    return ExportBlocksInOrder(c);
+    for (int i = 0; i < c.blockCount; ++i)
+        c.blocks[i].seq = i + 1;
 }
 
 } // namespace
@@ -406,6 +412,7 @@ std::vector<const char *> FlowStepNames()
         for (const Step &step : steps)
             names.push_back(step.name);
     };
+    add(LOOK_AT_SHADES);
     add(LOOK_AT_PAGE);
     add(SETTLE_BLOCKS);
     add(CUT_BY_WORDS);
@@ -414,15 +421,15 @@ std::vector<const char *> FlowStepNames()
     return names;
 }
 
-ZOVERR LocatePage(Context &c)
+ZOVERR FindBlocks(Context &c)
 {
-    const SecondBinarisation second(c);
-    const PrintSize printSize(c);
     run(c, LOOK_AT_PAGE);
     const bool allInOne = SegmentReducedImage(c);
     run(c, SETTLE_BLOCKS);
-    if (allInOne)
-        return export_as_found(c);
+    if (allInOne) {
+        order_as_found(c);
+        return ZOV_OK;
+    }
     compact_segment_blocks(c);
     GrowToFrames(c); // text that hung together with its frame
     LinesFromSegmentation(c, false);
@@ -435,14 +442,24 @@ ZOVERR LocatePage(Context &c)
     if (code == ZOV_OK && !count_text_blocks(c)) // a cover: all of it hangs together, and there is a title
         TakePrintOnPictures(c);
     if (code != ZOV_OK || !count_text_blocks(c)) {
-        const ZOVERR exported = export_as_found(c);
-        return code ? code : exported;
+        order_as_found(c);
+        return code;
     }
     run(c, FINISH);
     ReportDecompProgress(c);
+    return ZOV_OK;
+}
+
+ZOVERR LocatePage(Context &c)
+{
+    const SecondBinarisation second(c);
+    const PrintSize printSize(c);
+    run(c, LOOK_AT_SHADES);
+    const ZOVERR code = FindSteadyBlocks(c);
     SaveDebugCopies(c);
     compact_for_export(c);
-    return ExportBlocks(c);
+    const ZOVERR exported = ExportBlocks(c);
+    return code ? code : exported;
 }
 
 ZOVERR LocatePageFast(Context &c)

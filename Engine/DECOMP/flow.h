@@ -18,7 +18,9 @@ void MeasurePage(Context &);
 // What DecompLocate does. `look`, when given, sees the context after the zones are made.
 ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
 
-ZOVERR LocatePage(Context &); // its steps stand in one table in flow.cpp
+ZOVERR LocatePage(Context &);
+// The blocks of a page in its present size, in the order in which they are read. The steps stand in one table in flow.cpp.
+ZOVERR FindBlocks(Context &);
 std::vector<const char *> FlowStepNames();
 ZOVERR LocatePageFast(Context &);
 ZOVERR LocateGriddedTables(Context &);

@@ -1,6 +1,6 @@
 // Every step of a decomposition, by the files that hold them.
 //
-// The order in which they run stands in three tables: LocatePage (flow.cpp) is the road of a page; it calls the pipeline
+// The order in which they run stands in three tables: FindBlocks (flow.cpp) is the road of a page; it calls the pipeline
 // (pipeline.cpp), which makes blocks, and SplitBlocks (block_splits.cpp), which cuts them by their lines.
 //
 // A step works on the whole context and answers nothing, unless said otherwise. It never fails: what does not fit

@@ -206,6 +206,16 @@ ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept
     return report_to_host([&] { return early ? early->keep(callback, *record) : callback(record); });
 }
 
+std::function<void()> as_part_of_job(std::function<void()> work)
+{
+    return [work = std::move(work), job = current, settings = *ZovGetThreadSettings()] {
+        *ZovGetThreadSettings() = settings;
+        Job *const before = std::exchange(current, job);
+        work();
+        current = before;
+    };
+}
+
 int abandoned_jobs() noexcept { return *lettingGo; }
 
 void stop_all_work(bool stop)

@@ -34,6 +34,10 @@ ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept;
 // module that they may be inside.
 int abandoned_jobs() noexcept;
 
+// For a part of the work that another thread does while this one waits for it (Ground/run_beside.h): it stops when this thread's
+// job does, and has its settings.
+std::function<void()> as_part_of_job(std::function<void()> work);
+
 // For the end of the program. All work in this process is told to stop, in jobs and outside, or no longer; those that this
 // thread itself waits for, since a callback of theirs brought the end about, are abandoned.
 void stop_all_work(bool stop);

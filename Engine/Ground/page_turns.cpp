@@ -253,6 +253,7 @@ LongCall::LongCall()
         all.wait(lock, [] { return may_begin() || is_refused(); });
     refusal_ = is_refused() ? ZOV_NOT_INIT : ZOV_OK;
     all.begin_long_call(mine);
+    all.tell(); // who wants to stop the library gives up, and lets the threads go on that this call may wait for
 }
 
 LongCall::~LongCall()

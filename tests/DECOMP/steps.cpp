@@ -11,6 +11,7 @@
 #include "DECOMP/pipeline.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/real_pages/word_order.h"
 #include "DECOMP/real_pages/writing_lines.h"
 #include "DECOMP/turned_boxes.h"
 #include "drawn_page.h"
@@ -720,4 +721,28 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
         CHECK(Contains(Widened(photograph, 30), found[0]));
         CHECK(Contains(found[0], Widened(photograph, -30)));
     }
+}
+
+TEST_CASE("layouts differ by the order in which words are read, not by the edges of their blocks")
+{
+    DrawnPage page(2480, 3508);
+    const RECT left = {200, 300, 1100, 1300}, right = {1300, 300, 2200, 1300}, both = Bounds(left, right);
+    page.text(left);
+    page.text(right);
+    const PageContext whole(page);
+    const PageWords words = WordsOfPage(whole);
+    const auto order = [&](const std::vector<Item> &blocks, int size) {
+        Page layout(blocks);
+        for (int i = 0; i < layout.blockCount; ++i)
+            layout.blocks[i].seq = i;
+        layout.scale = size;
+        return WordOrder(layout, words, 1);
+    };
+    const WordOrder columns = order({{TEXT, left}, {TEXT, right}}, 1);
+    const RECT twice = {380, 580, 2220, 2620}, beside = {2580, 580, 4420, 2620};
+    CHECK(columns.difference(order({{TEXT, twice}, {TEXT, beside}}, 2)) == 0); // of the page in another size
+    CHECK(columns.difference(order({{TEXT, both}}, 1)) > 40);                  // read across
+    CHECK(Near(int(columns.difference(order({{TEXT, left}, {PICTURE, right}}, 1))), 50, 3));
+    const double swapped = columns.difference(order({{TEXT, right}, {TEXT, left}}, 1));
+    CHECK((swapped > 0 && swapped < 10));
 }

@@ -1,8 +1,7 @@
 // Long work under its watchdog.
-#include <doctest/doctest.h>
-
 #include <atomic>
 #include <chrono>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
@@ -171,6 +170,33 @@ TEST_CASE("a job has the settings of its caller and keeps its changes to itself"
     CHECK(wrong == 0);
 }
 
+TEST_CASE("what a job shares out has its settings, and stops with it")
+{
+    JobWorker worker;
+    ZovSetImgSlope(7);
+    int32_t seen = 0;
+    bool stopped = false;
+    const ZOVERR code = worker.run(
+        [&] {
+            std::thread(as_part_of_job([&] {
+                ZovGetImgSlope(&seen);
+                try {
+                    for (;; std::this_thread::sleep_for(milliseconds(1)))
+                        stop_point();
+                } catch (const JobStopped &) {
+                    stopped = true;
+                }
+            })).join();
+            return ZOV_OK;
+        },
+        20);
+    ZovSetImgSlope(0);
+    CHECK(code == ZOV_TIMEOUT);
+    wait_for_abandoned();
+    CHECK(seen == 7);
+    CHECK(stopped);
+}
+
 TEST_CASE("progress reaches the callbacks of the waiting thread")
 {
     static std::thread::id calledIn;
@@ -179,9 +205,9 @@ TEST_CASE("progress reaches the callbacks of the waiting thread")
         calledIn = std::this_thread::get_id();
         return ZOV_IMG_NONE;
     });
-    ZovSetCallback2([](PROGRESSMONITOR *record, void *given) {
-        return given == &context && record->percent == 7 ? ZOV_OK : ZOV_FAULT;
-    }, &context);
+    ZovSetCallback2([](PROGRESSMONITOR *record,
+                       void *given) { return given == &context && record->percent == 7 ? ZOV_OK : ZOV_FAULT; },
+                    &context);
     JobWorker worker;
     ZOVERR answer = ZOV_OK;
     auto report = [&answer] {

@@ -55,9 +55,11 @@ struct Resize {
 
 } // namespace
 
-PrintSize::PrintSize(Context &context) : c_(context), image_(c_.image), difference_(c_.difference)
+PrintSize::PrintSize(Context &context) : PrintSize(context, factor_for(context)) {}
+
+PrintSize::PrintSize(Context &context, double factor) : c_(context), image_(c_.image), difference_(c_.difference)
 {
-    const Resize to{factor_for(c_)};
+    const Resize to{factor};
     if (to.factor == 1)
         return;
     resizedImage_ = resized(image_, to.factor);
@@ -67,10 +69,12 @@ PrintSize::PrintSize(Context &context) : c_(context), image_(c_.image), differen
 
     c_.image = resizedImage_.get();
     c_.difference = resizedDifference_.get();
-    c_.resized = to.factor;
+    c_.resized *= to.factor;
     c_.scale *= to.factor;
     MeasurePage(c_);
     c_.area = Intersect(to(c_.area), {0, 0, c_.pageWidth, c_.pageHeight});
+    for (RECT &photograph : c_.photographs)
+        photograph = to(photograph);
     to(c_.horizontalRules);
     to(c_.verticalRules);
     for (RuleBox &box : c_.boxes)

@@ -14,6 +14,7 @@ namespace decomp {
 class PrintSize {
 public:
     explicit PrintSize(Context &);
+    PrintSize(Context &, double factor); // in another size all the same
     ~PrintSize();
     PrintSize(const PrintSize &) = delete;
     PrintSize &operator=(const PrintSize &) = delete;
