@@ -508,13 +508,30 @@ std::vector<uint32_t> take_drop_capital(const Ink &ink, std::vector<uint32_t> &b
     return large;
 }
 
+// Its ends are drawn out to the same side.
+bool is_square_bracket(const Ink &ink, const Blob &blob)
+{
+    constexpr int HIGHEST_HOOK = 8; // parts of the height
+    const Box &box = blob.box;
+    Box top, stem, foot;
+    for (const Run &run : ink.runs_of(blob)) {
+        const bool isTop = HIGHEST_HOOK * (run.y - box.top) < box.height(),
+                   isFoot = HIGHEST_HOOK * (box.bottom - 1 - run.y) < box.height();
+        (isTop ? top : isFoot ? foot : stem).add({run.left, run.y, run.right, run.y + 1});
+    }
+    const auto hooks_to = [&](auto side) { return side(top) > side(stem) && side(foot) > side(stem); };
+    const bool right = hooks_to([](const Box &part) { return part.right; }),
+               left = hooks_to([](const Box &part) { return -part.left; });
+    return right != left;
+}
+
 // The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
 // is 1.5 times as high as a capital. A tall I at the start of a text stands close to its word, but is no hairline; where
 // there are more such strokes, they part the cells of a row.
 void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
 {
-    constexpr float TOO_HIGH = 1.65f, CELL = 1.55f, APART = 0.35f; // in capitals
-    constexpr int HAIRLINE = 9;                                    // times as high as wide
+    constexpr float TOO_HIGH = 1.65f, CELL = 1.55f, APART = 0.35f, HIGHEST_BRACKET = 1.8f; // in capitals
+    constexpr int HAIRLINE = 9;                                                            // times as high as wide
     const auto isHigh = [&](const Box &box, float least) {
         return 5 * box.width() <= box.height() && float(box.height()) >= least * float(capital);
     };
@@ -530,6 +547,7 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
     std::erase_if(blobs, [&](uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
         return isStroke(box) &&
+               !(float(box.height()) < HIGHEST_BRACKET * float(capital) && is_square_bracket(ink, ink.blobs[blob])) &&
                (hasCells || box.height() >= HAIRLINE * box.width() ||
                 std::all_of(letters.begin(), letters.end(), [&](const Box &letter) {
                     return float(-overlap(box.left, box.right, letter.left, letter.right)) > APART * float(capital);

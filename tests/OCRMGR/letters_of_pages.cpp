@@ -418,6 +418,25 @@ TEST_CASE("underscores on an underline are none of its spaces")
     CHECK(page.text() == "See s3d_push_vertex and the 16.1 notes");
 }
 
+TEST_CASE("tall thin brackets are no strokes of a frame")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 8);
+    sheet.write(U"beige toaster n. ( obs. ) An original computer");
+    for (const SetLetter &letter : std::vector(sheet.letters))
+        if (const bool opens = letter.unicode == U'('; opens || letter.unicode == U')') {
+            const int top = letter.baseline - 26, x = opens ? letter.left + 3 : letter.left;
+            sheet.rule(letter.left, letter.top, letter.right - letter.left, letter.bottom - letter.top, 0);
+            sheet.rule(opens ? x : x + 4, top, 2, 36);
+            sheet.rule(x, top, 6, 2);
+            sheet.rule(x, top + 34, 6, 2);
+        }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(letters_read(page) == "beigetoastern.[obs.]Anoriginalcomputer");
+}
+
 TEST_CASE("the strokes of a broken frame are no letters")
 {
     Sheet sheet(1600, 500, 300);
