@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ink_rows.h"
 #include "line_shape.h"
 #include "medians.h"
 
@@ -176,10 +177,18 @@ void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
     const std::vector<LineShape> shapes = measure_lines(ink, lines);
     for (size_t i = 0; i < lines.size(); ++i) {
         const float height = float(median_height(ink, lines[i].blobs));
+        const auto is_dot = [&](const Box &box) { return float(std::max(box.width(), box.height())) <= DOT * height; };
+        const auto is_part_of_letter = [&](const Box &dot) { // thin ones fall to pieces
+            return std::ranges::any_of(lines[i].blobs, [&](uint32_t blob) {
+                const Box &other = ink.blobs[blob].box;
+                return overlap(dot.left, dot.right, other.left, other.right) > 0 && !is_dot(other);
+            });
+        };
         for (uint32_t blob : lines[i].blobs)
             if (const Box &dot = ink.blobs[blob].box;
-                float(std::max(dot.width(), dot.height())) <= DOT * height &&
-                std::abs(float(dot.bottom) - shapes[i].baseline(0.5f * float(dot.left + dot.right))) <= FOOT * height)
+                is_dot(dot) &&
+                std::abs(float(dot.bottom) - shapes[i].baseline(0.5f * float(dot.left + dot.right))) <= FOOT * height &&
+                !is_part_of_letter(dot))
                 dots.push_back({i, dot, int(DOT * height)});
     }
     Specks specks(ink, lines);
@@ -196,6 +205,22 @@ void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
     for (const Dot &dot : dots) {
         const std::vector<uint32_t> tail = specks.take_tail(dot.box, dot.longest, least);
         lines[dot.line].blobs.insert(lines[dot.line].blobs.end(), tail.begin(), tail.end());
+    }
+}
+
+void read_faint_tails(std::vector<PlacedLetter> &line)
+{
+    constexpr int SHORTEST = 2; // pixels
+    for (PlacedLetter &letter : line) {
+        char32_t &code = letter.character.code;
+        if (code != U'.' && code != U':')
+            continue;
+        const std::vector<InkRow> rows = rows_of(letter);
+        const int width = std::ranges::max(rows, {}, &InkRow::ink).ink;
+        const auto foot =
+            std::find_if(rows.rbegin(), rows.rend(), [=](const InkRow &row) { return 2 * row.ink > width; });
+        if (foot - rows.rbegin() >= std::max(SHORTEST, width / 2))
+            code = code == U'.' ? U',' : U';';
     }
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "lines.h"
+#include "place.h"
 #include "shades.h"
 
 namespace reading {
@@ -12,5 +13,7 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
 
 // Gives the specks to the lines of their commas.
 void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines);
+// The models may overlook them there, and see full stops and colons.
+void read_faint_tails(std::vector<PlacedLetter> &line);
 
 } // namespace reading

@@ -430,6 +430,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         if (!is_limited(mode.allowed)) {
             read_repeated_letters(letters, zone.ink, shares[i]);
             read_overlooked_stops(letters, zone.ink, shares[i]);
+            if (zone.shades->empty())
+                read_faint_tails(letters);
         }
         correct_spaces(letters, zone.ink, shares[i]);
         if (allows_signs(mode.allowed))
