@@ -200,7 +200,8 @@ void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint
 struct Text {
     size_t job;
     bool isTable;
-    const Shades *shades; // of the page
+    const Bitmap *page; // with all that was taken out of the ink
+    const Shades *shades;
     Ink ink;
     std::vector<Box> rules, removed; // underlines; they, the sides of cells and the dots of leaders
     std::vector<TextLine> lines;
@@ -439,7 +440,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         correct_signs(letters, mode.allowed);
         correct_address_signs(letters, mode.allowed);
         if (mode.allowed.empty() || mode.allowed.find('_') != mode.allowed.npos)
-            read_underscores(letters, zone.ink, shares[i], zone.rules);
+            read_underscores(letters, zone.ink, shares[i], zone.rules, *zone.page);
         const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
         if (!is_limited(mode.allowed)) {
             correct_accents(letters);
@@ -517,9 +518,11 @@ struct Others {
     std::vector<TickBox> boxes;
 };
 
-std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector<ZoneJob> &jobs, int resolution,
-                           const Manner &manner, std::vector<Others> &others)
+std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::vector<Others> &others)
 {
+    Bitmap page = whole.bits;
+    const std::vector<ZoneJob> &jobs = whole.jobs;
+    const int resolution = whole.mode.resolution;
     std::vector<Text> texts;
     for (size_t i = 0; i < jobs.size(); ++i) {
         std::vector<Box> removed = clean_cells(page, jobs[i].cells, resolution);
@@ -543,7 +546,8 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             if (!jobs[i].cells.empty())
                 for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
                     dashes.push_back({finish(dash, rules)});
-            texts.push_back({i, !jobs[i].cells.empty(), &shades, std::move(column), rules, removed, {}, {}, {}});
+            texts.push_back(
+                {i, !jobs[i].cells.empty(), &whole.bits, &whole.shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink);
             drop_sides(page, jobs[i].area, rules, text);
@@ -551,10 +555,10 @@ std::vector<Text> texts_of(Bitmap &page, const Shades &shades, const std::vector
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
             find_small_stops(text.ink, text.lines);
-            if (shades.empty())
+            if (whole.shades.empty())
                 find_faint_tails(text.ink, text.lines);
             else
-                find_faint_dashes(shades, removed, text.ink, text.lines);
+                find_faint_dashes(whole.shades, removed, text.ink, text.lines);
             text.bands = cut_bands(text.lines, manner.linesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(dashes));
@@ -678,8 +682,7 @@ std::vector<ReadZone> PageReading::Work::result()
 PageReading::PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead)
     : page_(std::move(page)), readers_(std::move(readers)), work_(new Work{page_.jobs, page_.mode})
 {
-    Bitmap bits = page_.bits;
-    work_->texts = texts_of(bits, page_.shades, page_.jobs, page_.mode.resolution, readers_->manner(), work_->others);
+    work_->texts = texts_of(page_, readers_->manner(), work_->others);
     work_->mode.languages = with_home_first(work_->texts, page_.mode, *readers_, work_->stop);
     work_->bands = readers_->begin(work_->tasks(readers_->manner()), ahead);
 }

@@ -7,8 +7,8 @@
 
 namespace reading {
 
-// `blobs` are those of the line, `rules` the underlines that were taken out of the ink.
+// `blobs` are those of the line, `rules` the underlines that were taken out of the ink; the page has them still.
 void read_underscores(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                      const std::vector<Box> &rules);
+                      const std::vector<Box> &rules, const Bitmap &page);
 
 } // namespace reading

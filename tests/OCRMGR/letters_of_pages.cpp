@@ -407,15 +407,46 @@ TEST_CASE("an underline neither joins letters nor spoils them")
 
 TEST_CASE("underscores on an underline are none of its spaces")
 {
-    Sheet sheet(1600, 300, 300);
-    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
-    sheet.write(U"See s3d_push_vertex and the 16.1 notes");
-    const int left = sheet.letters.front().left;
-    sheet.rule(left, sheet.letters.front().baseline + 5, sheet.letters.back().right - left, 3);
-    Page page(sheet);
+    const struct {
+        std::string font;
+        double points;
+        int below; // the baseline
+        const char32_t *text;
+    } cases[] = {
+        {URW + "NimbusRoman-Regular.otf", 10, 5, U"See s3d_push_vertex and the 16.1 notes"},
+        {DEJAVU + "DejaVuSansMono.ttf", 8, 3, U"PRESOLVE_BOUNDS and NODE_RANGE for lp solve"},
+        {URW + "P052-Roman.otf", 12, 3, U"All in usb_floppy or 11 more"},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.font);
+        Sheet sheet(1600, 300, 300);
+        sheet.font(c.font, c.points);
+        sheet.write(c.text);
+        const int left = sheet.letters.front().left;
+        sheet.rule(left, sheet.letters.front().baseline + c.below, sheet.letters.back().right - left, 3);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == std::string(c.text, c.text + std::char_traits<char32_t>::length(c.text)));
+    }
+}
+
+TEST_CASE("an underline that leaves out the tails of letters holds no underscores")
+{
+    Sheet sheet(1600, 300, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 9);
+    sheet.write(U"Getting up and running up");
+    int left = sheet.letters.front().left;
+    for (const SetLetter &letter : sheet.letters)
+        if (const bool isLast = &letter == &sheet.letters.back();
+            isLast || letter.unicode == U'g' || letter.unicode == U'p') {
+            sheet.rule(left, letter.baseline + 2, letter.left - 2 - left, 2);
+            left = letter.right + 2;
+        }
+    Page page(sheet, true);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "See s3d_push_vertex and the 16.1 notes");
+    CHECK(page.text() == "Getting up and running up");
 }
 
 TEST_CASE("tall thin brackets are no strokes of a frame")
