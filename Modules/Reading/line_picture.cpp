@@ -9,26 +9,46 @@
 namespace reading {
 namespace {
 
-// Columns with ink in these rows, cut where there is none for longer than that.
-std::vector<std::pair<int, int>> find_pieces(Pix *line, int top, int bottom, float gap)
+// The darkest pixel of each column in these rows.
+std::vector<uint8_t> darkest_of_columns(Pix *line, int top, int bottom)
 {
-    constexpr int INK = 128;
     const int width = pixGetWidth(line);
-    std::vector<bool> hasInk(static_cast<size_t>(width));
+    std::vector<uint8_t> darkest(size_t(width), 255);
     top = std::max(0, top);
     bottom = std::min(bottom, pixGetHeight(line));
     const l_uint32 *row = pixGetData(line) + ptrdiff_t(top) * pixGetWpl(line);
     for (int y = top; y < bottom; ++y, row += pixGetWpl(line))
         for (int x = 0; x < width; ++x)
-            if (GET_DATA_BYTE(row, x) < INK)
-                hasInk[size_t(x)] = true;
+            darkest[size_t(x)] = std::min(darkest[size_t(x)], uint8_t(GET_DATA_BYTE(row, x)));
+    return darkest;
+}
+
+// Columns with ink, cut where there is none for longer than `gap`, and `side` of the paper around them.
+std::vector<std::pair<int, int>> find_pieces(const std::vector<uint8_t> &darkest, float gap, int side)
+{
+    constexpr int INK = 128, FAINT = 200;
+    constexpr float CLOSE = 0.2f; // of the gap
+    const int width = int(darkest.size()), close = int(CLOSE * gap);
     std::vector<std::pair<int, int>> pieces;
     for (int x = 0; x < width; ++x)
-        if (hasInk[size_t(x)]) {
+        if (darkest[size_t(x)] < INK) {
             if (pieces.empty() || float(x - pieces.back().second) > gap)
                 pieces.emplace_back(x, x);
             pieces.back().second = x + 1;
         }
+    for (auto &[start, end] : pieces) {
+        // The stop, hyphen or quotation mark at an end is paler than letters are where a coarse page was made soft.
+        const auto is_faint = [&](int x) { return x >= 0 && x < width && darkest[size_t(x)] < FAINT; };
+        int first = start, last = end;
+        for (int by = side; by < close; ++by) {
+            if (is_faint(start - by))
+                first = start - by;
+            if (is_faint(end + by))
+                last = end + by + 1;
+        }
+        start = std::max(0, first - side);
+        end = std::min(width, last + side);
+    }
     return pieces;
 }
 
@@ -108,9 +128,8 @@ std::vector<SeenLine> see_line(Pix *picture, int left, int top, float larger, co
                 below = std::clamp(shape.bottom / shape.capital, BELOW, MOST_BELOW) + margin;
     const int first = int(std::floor(baseline - above * unit)), last = int(std::ceil(baseline + below * unit));
     std::vector<SeenLine> pieces;
-    for (const auto &[start, end] : find_pieces(grey.get(), first, last, GAP * unit)) {
-        SeenLine piece =
-            see_part(grey.get(), {std::max(0, start - side), first, std::min(width, end + side), last}, height);
+    for (const auto &[start, end] : find_pieces(darkest_of_columns(grey.get(), first, last), GAP * unit, side)) {
+        SeenLine piece = see_part(grey.get(), {start, first, end, last}, height);
         piece.left = float(left) + piece.left / larger;
         piece.scale /= larger;
         piece.top = top + int(float(first) / larger);

@@ -844,13 +844,17 @@ TEST_CASE("a figure is what the others of its shape on the page are")
         CHECK_MESSAGE(text.find(amount) != text.npos, amount);
 }
 
-TEST_CASE("numbers come out as they are printed")
+TEST_CASE("numbers and points come out as they are printed")
 {
     const struct {
         const char *file, *text;
     } cases[] = {
         {"pale_sides.png", "8338 18.10.2026 Due Shipping"}, // of cells
         {"thin_points.png", "2. Eggs Benedict 18.90 5. Minestrone 18.00 6. Cheese board 13.25"},
+        {"soft_ends.png", // of lines, on a second look
+         "The ferry leaves the har- bour at seven and comes back at noon. On Sun- days it stays where it is. Tickets "
+         "are "
+         "sold on board; children pay half of that."},
         {"last_ones.png", "Experience1 Award1 Description1"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
     };
