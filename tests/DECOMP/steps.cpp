@@ -578,11 +578,13 @@ TEST_CASE("specks beside a picture belong to it, many of them are a photograph; 
         bool inLines, picture;
         RECT area;
         char type;
+        bool known = false; // the shades of the picture told its ends
     };
     const RECT beside = {600, 200, 1100, 600}, large = {500, 200, 1150, 1150};
     for (const Marks &k :
          {Marks{"specks", false, true, beside, PICTURE}, Marks{"print", true, true, beside, TEXT},
-          Marks{"formula", false, false, beside, TEXT}, Marks{"photograph", false, false, large, PICTURE}}) {
+          Marks{"formula", false, false, beside, TEXT}, Marks{"photograph", false, false, large, PICTURE},
+          Marks{"thin letters in pieces", false, true, beside, TEXT, true}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(1200, 1200);
         const RECT &a = k.area;
@@ -595,6 +597,8 @@ TEST_CASE("specks beside a picture belong to it, many of them are a photograph; 
         PageContext c(page);
         if (k.picture)
             c.blocks[AddZoneBlock(c, {100, 200, 590, 600})].type = PICTURE;
+        if (k.known)
+            c.photographs = {{100, 200, 590, 600}};
         const int i = AddZoneBlock(c, a);
         NoiseToPictures(c);
         CHECK(c.blocks[i].type == k.type);

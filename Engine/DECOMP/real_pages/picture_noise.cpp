@@ -30,12 +30,22 @@ std::vector<RECT> letters_in(const Context &c, const RECT &area)
     return marks;
 }
 
+// Photographs that their shades told have ends of their own: what lies outside is none of them.
+bool is_photograph(const Context &c, const RECT &picture)
+{
+    return std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &photograph) {
+        return 10 * Area(Intersect(photograph, picture)) > 9 * Area(picture);
+    });
+}
+
 // Formulas and margins full of numbers have few lines, too, but no picture beside them.
 bool touches_picture(const Context &c, const RECT &rect)
 {
     const RECT around = Widened(rect, c.xres / 10, c.yres / 10);
-    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
-                       [&](const Block &b) { return b.active && IsPicture(b) && Overlap(b.rect, around); });
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return b.active && IsPicture(b) && Overlap(b.rect, around) &&
+               (Overlap(b.rect, rect) || !is_photograph(c, b.rect));
+    });
 }
 
 // A grey photograph may leave nothing but specks, and no picture. No text of that size is without lines.
