@@ -132,7 +132,12 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
     for (const Case &k :
          {Case{"seven", {120, 120}, true, {{40, 35, 80, 46}, {66, 46, 80, 85}}, true},
           {"O", {120, 120}, true, slices, false},
-          {"word", {450, 190}, false, {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}}, true}}) {
+          {"word", {450, 190}, false, {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}}, true},
+          {"word on an arrow",
+           {450, 190},
+           false,
+           {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}, {260, 80, 280, 110}, {40, 70, 58, 116}},
+           true}}) {
         CAPTURE(k.what);
         CImage page;
         page.Create({1200, 900}, {300, 300}, 1);
@@ -202,6 +207,8 @@ TEST_CASE("single letters on the dark head of a table are print, specks at any h
             page.ClearRect(&letter);
             if (const RECT dot = {x, y - 10, x + 8, y - 2}; i == 3)
                 page.ClearRect(&dot);
+            if (const RECT piece = {x + 70, 205, x + 73, 218}; i % 3 == 1) // of a white line between two cells
+                page.ClearRect(&piece);
         }
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !even);
     }

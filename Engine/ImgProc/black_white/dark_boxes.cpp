@@ -112,10 +112,10 @@ struct Shapes {
 };
 
 // The dark head of a table may hold single letters and numbers, far apart, and bold words whose letters touch: all on one row
-// but for their dots, and little else fits in.
+// but for their dots, and little else fits in. Of the white lines between its cells pieces may be left.
 bool are_one_row(const Shapes &shapes, const RECT &area)
 {
-    constexpr size_t ENOUGH_TO_TELL = 6;
+    constexpr std::ptrdiff_t ENOUGH_TO_TELL = 6;
     constexpr int LONGEST_WORD = 8; // heights
     std::vector<int> middles, heights;
     for (const RECT &r : shapes.letters) {
@@ -125,11 +125,22 @@ bool are_one_row(const Shapes &shapes, const RECT &area)
     const int middle = median(middles), height = median(heights);
     const auto isOnRow = [&](const RECT &r) { return r.top < middle && middle < r.bottom; };
     int64_t restArea = 0;
+    for (const RECT &r : shapes.letters)
+        restArea += 3 * Height(r) < height || isOnRow(r) ? 0 : Area(r);
     for (const RECT &r : shapes.others)
         restArea += isOnRow(r) && 2 * Height(r) < 3 * height && Width(r) < LONGEST_WORD * height ? 0 : Area(r);
-    return shapes.letters.size() >= ENOUGH_TO_TELL && Height(area) < 4 * height && 4 * restArea <= shapes.lettersArea &&
-           std::all_of(shapes.letters.begin(), shapes.letters.end(),
-                       [&](const RECT &r) { return 3 * Height(r) < height || isOnRow(r); });
+    return std::count_if(shapes.letters.begin(), shapes.letters.end(), isOnRow) >= ENOUGH_TO_TELL &&
+           Height(area) < 4 * height && 4 * restArea <= shapes.lettersArea;
+}
+
+// The letters of a word and the dots over them. One shape more may be the notch of an arrow.
+bool are_one_word(const Shapes &shapes, const PrintLines &lines)
+{
+    if (lines.lines.size() != 1)
+        return false;
+    const auto isInWord = [&](const RECT &r) { return Overlap(r, lines.lines.front().rect); };
+    const auto outside = lines.letters - std::count_if(shapes.letters.begin(), shapes.letters.end(), isInWord);
+    return outside == 0 || (outside == 1 && lines.inLines > LEAST_LETTERS);
 }
 
 // As a word in bold letters that run together. The letters of white print touch the sides of rectangles only.
@@ -154,8 +165,8 @@ bool has_white_print(const DarkGround &dark, int resolution)
     if (printsMost && lines.inLines >= LINE_OF_PRINT)
         return true;
     // It may stand in a much higher box.
-    const bool isWord = printsMost && lines.lines.size() == 1 && lines.inLines == lines.letters &&
-                        shapes.is_in_middle(dark, lines.lines.front().rect);
+    const bool isWord =
+        printsMost && are_one_word(shapes, lines) && shapes.is_in_middle(dark, lines.lines.front().rect);
     return !is_ragged(dark) &&
            ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
             (shapes.are_text()
