@@ -91,6 +91,10 @@ TEST_CASE("a panel with a few lines of white print is found although it touches 
         page.ClearRect(&speck);
         page.ClearRect(&letter);
     }
+    const RECT last = {1572, 330, 1600, 348}; // one line runs to the panel's side
+    for (int x = 1460; x <= last.left; x += 20)
+        if (const RECT letter = {x, last.top, std::min(x + 12, int(last.right)), last.bottom}; true)
+            page.ClearRect(&letter);
     const std::vector<RECT> found = DarkBoxes(&page, nullptr, 0).all();
     REQUIRE(found.size() == 1);
     CHECK(Contains(found[0], {860, 300, 1452, 348}));
@@ -262,6 +266,30 @@ TEST_CASE("a few worn words are print on a panel, light at any height is none")
                                 uint8_t(245));
         REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
         CHECK(DarkBoxes(&page, &grey, IMG_RESENH_NO).empty() == !words);
+    }
+}
+
+TEST_CASE("a panel may cover more of a page than the paper, and its tint may come out as specks")
+{
+    for (const bool specks : {false, true}) {
+        CAPTURE(specks);
+        CImage grey, page;
+        grey.Create({1600, 1200}, {300, 300}, 8);
+        page.Create({1600, 1200}, {300, 300}, 1);
+        const RECT panel = {100, 100, 1500, 1100};
+        for (int y = 0; y < 1200; ++y)
+            for (int x = 0; x < 1600; ++x) {
+                const bool isPrint = x >= 200 && x < 1400 && x % 40 < 22 && y >= 200 && y < 1000 && y % 100 < 35;
+                grey.GetLineAddress(y)[x] = !Contains(panel, {x, y, x + 1, y + 1}) || isPrint ? 245 : 134;
+            }
+        for (int i = 0; i < 60 && specks; ++i) {
+            const int x = i < 13 ? 200 + 20 * i : 200 + i * 173 % 1200, y = i < 13 ? 300 : 400 + i * 97 % 600;
+            const RECT speck = {x, y, x + 12, y + (i < 13 ? 16 : i % 2 ? 8 : 40)};
+            page.SetRect(&speck);
+        }
+        const std::vector<RECT> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
+        REQUIRE(found.size() == 1);
+        CHECK(Contains(Widened(found[0], 2), panel));
     }
 }
 

@@ -31,7 +31,7 @@ constexpr int EDGE = 2;           // pixels of a worn side
 constexpr int LEAST_LETTERS = 3;  // in a box
 constexpr int LINE_LETTERS = 8;   // on a plain ground
 constexpr int LINE_OF_PRINT = 20; // letters, in lines: whatever the shape of the ground
-constexpr int SURE_LINE = 12;     // letters in one line, whatever lies around them
+constexpr int SURE_LINE = 12;     // letters in one line, where most marks stand in lines
 
 constexpr double LEAST_FILLED = 0.9; // pictures have white areas, wider than strokes
 constexpr double LEAST_OF_BOX = 0.6; // a bar that ends in a shorter line has .67
@@ -190,8 +190,9 @@ bool has_black_print(CImage *page, const DarkGround &ground)
     const PrintLines lines(shapes.letters);
     return shapes.are_text() ||
            3 * lines.inLines >= std::max(3 * LEAST_LETTERS, lines_on(ground, page->YRes()).inLines) ||
-           std::any_of(lines.lines.begin(), lines.lines.end(),
-                       [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; });
+           (2 * lines.inLines > lines.letters &&
+            std::any_of(lines.lines.begin(), lines.lines.end(),
+                        [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; }));
 }
 
 // Upright rules below a box, as those of a table below its head.
@@ -258,16 +259,17 @@ RECT without(RECT region, const RECT &panel)
     return region;
 }
 
-// Lines of letters reach its sides. Of a photograph beside it specks do.
+// Lines of letters reach its sides. Of a photograph beside it specks do. One line of many may end at a side.
 bool ends_within_text(const DarkGround &panel, int resolution)
 {
     const PrintLines print = lines_on(panel, resolution);
     const RECT inside = Widened(panel.box, -1);
-    return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
-        const RECT &r = line.rect;
-        return !Contains(inside, {r.left + panel.area.left, r.top + panel.area.top, r.right + panel.area.left,
-                                  r.bottom + panel.area.top});
-    });
+    int cut = 0;
+    for (const auto &[r, letters] : print.lines)
+        if (!Contains(inside, {r.left + panel.area.left, r.top + panel.area.top, r.right + panel.area.left,
+                               r.bottom + panel.area.top}))
+            cut += letters;
+    return 8 * cut > print.inLines;
 }
 
 bool is_known(const std::vector<DarkGround> &known, const DarkCells &cells, const DarkRegion &region)
@@ -392,7 +394,7 @@ public:
             check(ImageHistogram(source, &area, lines_[i].data()));
             std::transform(all_.begin(), all_.end(), lines_[i].begin(), all_.begin(), std::plus<>());
         }
-        paper_ = int(std::max_element(all_.begin() + 128, all_.end()) - all_.begin());
+        paper_ = paper_level();
     }
 
     int below_paper() const { return paper_ * 4 / 5; }
@@ -427,6 +429,14 @@ public:
 private:
     static constexpr int LINE_STEP = 16;
     using Line = std::array<uint32_t, 256>;
+
+    // A panel in a middle tint may cover more of the page than its paper.
+    int paper_level() const
+    {
+        constexpr int MIDDLE = 128, LIGHT = 160;
+        const bool isLight = 10 * uint64_t(count(all_, LIGHT, 256)) > count(all_, 0, 256);
+        return int(std::max_element(all_.begin() + (isLight ? LIGHT : MIDDLE), all_.end()) - all_.begin());
+    }
 
     static uint32_t count(const Line &line, int from, int to)
     {
