@@ -296,6 +296,12 @@ TEST_CASE("no alley runs through a table")
                     c.horizontalRules.push_back(rule);
                 }
             CHECK(decomp::AlleysBetweenRules(c).size() == (spread ? 0 : 1));
+            const RECT across = {900, 860, 1600, 890}; // a line of text between two rows of tables
+            c.words = decomp::PageWords({across});
+            const std::vector<decomp::Alley> alleys = decomp::AlleysBetweenRules(c);
+            CHECK(alleys.size() == (spread ? 0 : 2));
+            for (const decomp::Alley &alley : alleys)
+                CHECK(!Overlap(alley.rect, across));
         }
     }
 }

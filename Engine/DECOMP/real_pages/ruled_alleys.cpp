@@ -8,15 +8,24 @@ namespace {
 
 int end_of(const RuleLine &rule) { return rule.x + rule.length; }
 
-// The gap behind one ruling line and before another, as far down as lines end or begin there. Empty when one line alone does,
-// when another runs across, or when more lines end or begin an inch around: faint ones are broken anywhere.
-RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, int left, int right)
+// Between rows of pictures with frames, as between tables one below the other.
+bool text_runs_between(const Context &c, int left, int right, int y, int other)
 {
-    const int near = c.xres / 50;
+    const int quarter = (right - left) / 4;
+    return c.words.any_in({left + quarter, std::min(y, other), right - quarter, std::max(y, other)});
+}
+
+// The gap behind one ruling line and before another, as far up and down from the first as lines end or begin there. Empty when
+// one line alone does, when another runs across, or when more lines end or begin an inch around: faint ones are broken anywhere.
+RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, const RuleLine &first, int right)
+{
+    const int near = c.xres / 50, left = end_of(first);
     int ending = 0, beginning = 0;
     RECT gap = {left, INT32_MAX, right, 0};
     for (const RuleLine *rule : rules) {
-        const bool ends = Near(end_of(*rule), left, near), begins = Near(rule->x, right, near);
+        bool ends = Near(end_of(*rule), left, near), begins = Near(rule->x, right, near);
+        if ((ends || begins) && text_runs_between(c, left, right, first.y, rule->y))
+            ends = begins = false;
         ending += ends;
         beginning += begins;
         if (ends || begins) {
@@ -67,7 +76,7 @@ std::vector<Alley> AlleysBetweenRules(const Context &c)
             const int left = end_of(*before), right = behind->x;
             if (right - left < c.xres / 12 || right - left > c.xres / 2)
                 continue;
-            RECT gap = gap_between(c, rules, left, right);
+            RECT gap = gap_between(c, rules, *before, right);
             if (Empty(gap) ||
                 std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
                 continue;
