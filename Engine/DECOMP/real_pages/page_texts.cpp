@@ -86,8 +86,14 @@ bool PageTexts::is_insert(const Block &insert) const
     if (beside.empty() || (!frame && Height(r) > 8 * shortUnit))
         return false;
     const int near = frame ? 3 * shortUnit : shortUnit; // there is more room around a frame
+    const auto ends_at_rule = [&](const RECT &t) {      // as the article above a headline does
+        return std::any_of(rules.begin(), rules.end(), [&](const RECT &rule) {
+            return OverlapAcross(rule, t) && OverlapAcross(rule, r) &&
+                   rule.bottom > std::min(t.bottom, r.bottom) - slack && rule.top < std::max(t.top, r.top) + slack;
+        });
+    };
     const auto touches = [&](const RECT &t) {
-        return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near));
+        return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near)) && !ends_at_rule(t);
     };
     const auto goes_around = [&](const RECT &column) {
         return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) { return across(t, column); });
