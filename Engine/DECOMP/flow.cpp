@@ -372,8 +372,9 @@ constexpr Step FINISH[] = {
     {"TakePrintOnPictures", TakePrintOnPictures},
     {"MarkGriddedBlocks", mark_gridded_blocks},
     {"OrderBlocks", PutInReadingOrder},
-    {"DivideBlocks", DivideBlocks},     // columns inside a block, read in its place
-    {"JoinRows", JoinRows},             // labels with their values
+    {"DivideBlocks", DivideBlocks}, // columns inside a block, read in its place
+    {"JoinRows", JoinRows},         // labels with their values
+    {"TablesOfQuestions", TablesOfQuestions},
     {"JoinRightNotes", JoinRightNotes}, // dates at the right margin, beside what happened
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
     {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move

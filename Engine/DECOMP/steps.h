@@ -147,6 +147,7 @@ void TakePrintOnPictures(Context &); // print_on_pictures.cpp
 bool HoldsWhitePrint(const Context &, const RECT &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
 void JoinRows(Context &);          // joined_rows.cpp: text that is read across
+void TablesOfQuestions(Context &); // questions.cpp
 void JoinRightNotes(Context &);    // right_notes.cpp
 int FinalBlockCleanup(Context &);  // answers the block count
 void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp

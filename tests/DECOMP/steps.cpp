@@ -9,6 +9,7 @@
 
 #include "DECOMP/order/column_bands.h"
 #include "DECOMP/pipeline.h"
+#include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/word_order.h"
@@ -568,6 +569,31 @@ TEST_CASE("labels and values in several blocks become one, but not over another 
                 AddZoneBlock(c, r);
         JoinRows(c);
         CHECK(c.blockCount == k.blocks);
+    }
+}
+
+TEST_CASE("questions of several lines and their answers are rows of a table, lists in groups are none")
+{
+    for (const bool groups : {false, true}) {
+        CAPTURE(groups);
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        for (int i = 0, y = 300; i < 5; ++i, y += 180)
+            for (const int line : {y, y + 60}) {
+                words.push_back({200, line, 800 - 40 * i, line + 40});
+                if (groups || line == y)
+                    words.push_back({1000, line, 1500 + 70 * i, line + 40});
+            }
+        c.words = PageWords(words);
+        c.gaps = PageGaps(c);
+        DecideColumnPairs(c);
+        REQUIRE(c.pairs.size() == 1);
+        for (const Column *column : {&c.pairs[0].left, &c.pairs[0].right})
+            AddZoneBlock(c, column->rect);
+        TablesOfQuestions(c);
+        REQUIRE(c.blockCount == (groups ? 2 : 1));
+        CHECK((groups || c.blocks[0].table->Cells().size() == 10));
     }
 }
 

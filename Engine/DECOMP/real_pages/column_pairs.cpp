@@ -3,7 +3,7 @@
 #include "DECOMP/real_pages/column_pairs.h"
 
 #include "DECOMP/context.h"
-#include "DECOMP/real_pages/read_across.h"
+#include "DECOMP/real_pages/questions.h"
 #include "medians.h"
 
 namespace decomp {
@@ -82,7 +82,8 @@ private:
             return;
         const RECT &strip = run.strip;
         const RECT all = extended(Hull(left, right), strip);
-        const Words a = words_.in({left.left, all.top, strip.left + 1, all.bottom}),
+        const int askew = height_ / 4; // lines further down may begin a little farther out
+        const Words a = words_.in({left.left - askew, all.top, strip.left + 1, all.bottom}),
                     b = words_.in({strip.right - 1, all.top, right.right, all.bottom});
         if (!a.empty() && !b.empty())
             found.push_back({Column(a), Column(b)});
@@ -171,35 +172,6 @@ bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
                         [&](const ColumnPair &p) { return p.across > 0 && share_column(p); });
 }
 
-// Questions and their answers: again and again both sides begin something new on the same line, with white above it. So do two
-// days of a programme, but beside further ones.
-bool begin_together(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
-{
-    constexpr size_t OFTEN = 5;
-    if (std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
-            return p.across < 0 && (Overlap(p.left.rect, pair.right.rect) || Overlap(p.right.rect, pair.left.rect));
-        }))
-        return false;
-    Words lines = pair.left.lines;
-    lines.insert(lines.end(), pair.right.lines.begin(), pair.right.lines.end());
-    const PageRows rows(lines, pair.left.line_height());
-    std::vector<int> steps; // from head to head: a line without p or g has its foot higher up
-    for (size_t r = 1; r < rows.count(); ++r)
-        steps.push_back(rows[r].rect.top - rows[r - 1].rect.top);
-    if (steps.size() < OFTEN)
-        return false;
-    std::vector<int> sorted = steps;
-    const int close = value_at(sorted, steps.size() / 5);
-    size_t begin = 0;
-    for (size_t r = 0; r < rows.count(); ++r)
-        if (r == 0 || 5 * steps[r - 1] > 7 * close) {
-            if (rows[r].words.size() < 2)
-                return false;
-            ++begin;
-        }
-    return begin >= OFTEN;
-}
-
 } // namespace
 
 void DecideColumnPairs(Context &c)
@@ -217,8 +189,7 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) ||
-                          (pair.across > -SURE && begin_together(c.pairs, pair));
+        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || !QuestionsIn(c, pair).empty();
         if (rows && !c.words.any_in(gap))
             add_rows(c.readAcross, all);
         else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
