@@ -172,6 +172,17 @@ bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
                         [&](const ColumnPair &p) { return p.across > 0 && share_column(p); });
 }
 
+// A list in several parts, each below a heading: where one is rows, those that look a little like it are as well.
+bool goes_on(const Context &c, const ColumnPair &pair)
+{
+    const auto near = [&](int a, int b) { return std::abs(a - b) < c.xres / 8; };
+    return pair.across > 0 && !pair.left.prose() &&
+           std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
+               return p.across > LIKELY && !OverlapDown(p.left.rect, pair.left.rect) &&
+                      near(p.left.rect.left, pair.left.rect.left) && near(p.right.rect.left, pair.right.rect.left);
+           });
+}
+
 } // namespace
 
 void DecideColumnPairs(Context &c)
@@ -189,7 +200,8 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || !QuestionsIn(c, pair).empty();
+        const bool rows =
+            pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) || !QuestionsIn(c, pair).empty();
         if (rows && !c.words.any_in(gap))
             add_rows(c.readAcross, all);
         else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
