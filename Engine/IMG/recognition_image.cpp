@@ -45,7 +45,7 @@ uint32_t enlargement(const CImage &image, int32_t enhancement)
     return enhancement == IMG_RESENH_AUTO && resolution <= MIDDLE_RESOLUTION ? ONE_AND_A_HALF : 0;
 }
 
-// On coarser pages, dots and thin strokes are as small as specks.
+// On coarser pages, dots and thin strokes are as small as specks. Dust goes there, too: it is told by where it lies.
 bool wants_despeckling(CImage &image, const ThreadSettingsBlock &settings)
 {
     const auto isFine = [](SIZE resolution) { return std::min(resolution.cx, resolution.cy) >= DESPECKLE_RESOLUTION; };
@@ -56,7 +56,7 @@ uint32_t key_of(CImage &image, const ThreadSettingsBlock &settings, int32_t enha
 {
     if (image.BitsPerPixel() == 1)
         return settings.despeckle ? CLEANED | CLEANED_PAGE : 0;
-    const uint32_t cleaned = wants_despeckling(image, settings) ? CLEANED : 0;
+    const uint32_t cleaned = settings.despeckle ? CLEANED : 0;
     const int32_t level = settings.binarization == IMG_CONV_AUTO  ? settings.brightness
                           : settings.binarization == IMG_CONV_SET ? settings.threshold
                                                                   : 0;
@@ -202,10 +202,10 @@ bool BinCache::clean(CImage &made) const
         CImage &page_;
         const SIZE own_;
     };
-    const bool bilevel = image.BitsPerPixel() == 1, despeckles = wants_despeckling(image, settings);
+    const bool bilevel = image.BitsPerPixel() == 1, despeckles = bilevel && wants_despeckling(image, settings);
     const InScale inScale(made);
-    return (!bilevel || SetImgErrorCode(ClearScreens(&made))) &&
-           (!despeckles || (SetImgErrorCode(ClearDust(&made)) && (!bilevel || despeckle(made))));
+    return (!bilevel || SetImgErrorCode(ClearScreens(&made))) && SetImgErrorCode(ClearDust(&made)) &&
+           (!despeckles || despeckle(made));
 }
 
 std::unique_ptr<CImage> BinCache::copy(CImage &twin, std::unique_ptr<CImage> to)

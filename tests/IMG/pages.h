@@ -20,8 +20,8 @@ inline Bitmap text_like(std::mt19937 &random, int width, int height) {
 }
 
 // Makes the image a copy of a bitmap of any depth.
-inline void fill_page(CImage &image, const Bitmap &bitmap, int depth = 1) {
-    if (!image.Create({bitmap.width, bitmap.height}, {300, 300}, uint16_t(depth)))
+inline void fill_page(CImage &image, const Bitmap &bitmap, int depth = 1, int resolution = 300) {
+    if (!image.Create({bitmap.width, bitmap.height}, {resolution, resolution}, uint16_t(depth)))
         throw std::bad_alloc();
     BitmapLock lock(&image);
     for (int y = 0; y < bitmap.height; y++)

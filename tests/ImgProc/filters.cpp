@@ -306,7 +306,7 @@ TEST_CASE("dust is cleared where it covers the page, dots beside print stay")
     constexpr int WIDTH = 900, HEIGHT = 1200, PRINT_END = 600;
     std::mt19937 random(5);
     const Bitmap text = text_like(random, WIDTH, PRINT_END);
-    const auto pageWithSpecks = [&](int end) {
+    const auto pageWithSpecks = [&](int end, int size) {
         Bitmap page(WIDTH, HEIGHT);
         for (int y = 0; y < PRINT_END; ++y)
             for (int x = 0; x < WIDTH; ++x)
@@ -314,17 +314,21 @@ TEST_CASE("dust is cleared where it covers the page, dots beside print stay")
                     page.set(x, y);
         for (int top = 35; top < end; top += 50) // between the lines
             for (int left = 10 + int(random() % 20); left < WIDTH - 3; left += 30)
-                for (int i = 0; i < 9; ++i)
-                    page.set(left + i % 3, top + 8 + i / 3);
+                for (int i = 0; i < size * size; ++i)
+                    page.set(left + i % size, top + 8 + i / size);
         return page;
     };
-    for (int end : {HEIGHT, PRINT_END}) {
-        CAPTURE(end);
-        const Bitmap page = pageWithSpecks(end), clean = pageWithSpecks(0);
+    const struct {
+        int end, resolution, size; // of the specks
+    } cases[] = {{HEIGHT, 300, 3}, {PRINT_END, 300, 3}, {HEIGHT, 200, 2}, {PRINT_END, 200, 2}};
+    for (const auto &c : cases) {
+        CAPTURE(c.end);
+        CAPTURE(c.resolution);
+        const Bitmap page = pageWithSpecks(c.end, c.size), clean = pageWithSpecks(0, c.size);
         CImage image;
-        fill_page(image, page);
+        fill_page(image, page, 1, c.resolution);
         REQUIRE(ClearDust(&image) == ZOV_OK);
-        CHECK(bitmap_of(image).bits == (end == HEIGHT ? clean : page).bits);
+        CHECK(bitmap_of(image).bits == (c.end == HEIGHT ? clean : page).bits);
     }
 }
 

@@ -207,7 +207,7 @@ bool clear_dust(CImage *image, int size)
 ZOVERR ClearDust(CImage *image)
 {
     return status_of([&] {
-        constexpr int LEAST_RESOLUTION = 280; // coarser pages have periods of that size
+        constexpr int LEAST_RESOLUTION = 190; // coarser pages have periods of that size
         const int size = image->XRes() / SPECKS_PER_INCH;
         if (std::min(image->XRes(), image->YRes()) < LEAST_RESOLUTION || image->Height() < 8)
             return;
