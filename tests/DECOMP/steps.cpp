@@ -367,7 +367,8 @@ TEST_CASE("what shows as text ends in some block")
     }
 }
 
-TEST_CASE("the figures above the bars of a chart are text, what looks like letters among many marks is none")
+TEST_CASE(
+    "the figures above the bars of a chart are text, what looks like letters among many marks is none, but for a title")
 {
     for (const bool chart : {true, false}) {
         CAPTURE(chart);
@@ -382,13 +383,17 @@ TEST_CASE("the figures above the bars of a chart are text, what looks like lette
             for (int star = 0; star < 4 && !chart; ++star)
                 page.fill({x + 70 * star, top + 90 + 60 * star, x + 70 * star + 30, top + 115 + 60 * star});
         }
+        for (int y = 1800; y < 2600 && chart; y += 100) // the marks of an axis
+            page.fill({320, y, 345, y + 10});
+        if (!chart)
+            page.text({1200, 1720, 1700, 1750});
         PageContext c(page);
         AddZoneBlock(c, text);
         c.blocks[0].seq = 1;
         LinesFromSegmentation(c, true);
         c.blocks[AddZoneBlock(c, picture)].type = PICTURE;
         TakeLeftOutText(c);
-        CHECK(c.blockCount == (chart ? 7 : 2));
+        CHECK(c.blockCount == (chart ? 7 : 3));
     }
 }
 

@@ -67,16 +67,17 @@ private:
     }
 
     // The figures of a chart are most of what has the size of letters there. The stars of a photograph and the marks of a
-    // plot are many, and few of them look like letters.
+    // plot are many, and few of them look like letters, nor do they make long lines.
     void drop_drawn_marks(std::vector<Line> &lines, const std::vector<RECT> &rects) const
     {
+        constexpr int LONG_LINE = 10; // letters
         for (const Block &b : pictures()) {
             const auto isHere = [&](const Line &line) { return Overlap(line.rect, b.rect); };
             const auto marks = std::count_if(rects.begin(), rects.end(), [&](const RECT &r) {
-                return Overlap(r, b.rect) && Height(r) < 2 * usual_;
+                return Overlap(r, b.rect) && 2 * Height(r) > usual_ && Height(r) < 2 * usual_;
             });
             if (3 * std::count_if(lines.begin(), lines.end(), isHere) < 2 * marks)
-                std::erase_if(lines, isHere);
+                std::erase_if(lines, [&](const Line &line) { return isHere(line) && line.letters < LONG_LINE; });
         }
     }
 
@@ -128,8 +129,9 @@ private:
     {
         if (!b.active || !IsPicture(b))
             return b.active && IsTextLike(b);
-        return std::any_of(c_.photographs.begin(), c_.photographs.end(),
-                           [&](const RECT &photograph) { return 2 * Area(Intersect(photograph, b.rect)) > Area(b.rect); });
+        return std::any_of(c_.photographs.begin(), c_.photographs.end(), [&](const RECT &photograph) {
+            return 2 * Area(Intersect(photograph, b.rect)) > Area(b.rect);
+        });
     }
 
     void clear_rule(ReducedBitmap &rest, const RECT &r, int across, int down) const
