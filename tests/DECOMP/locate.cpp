@@ -322,6 +322,23 @@ TEST_CASE("lines beside running text are a side bar when they do not stand level
     }
 }
 
+TEST_CASE("a menu is a side bar also where a few short texts stand beside it, but a list is none")
+{
+    for (const int distance : {71, 48}) {
+        DrawnPage page(2480, 3508);
+        for (int line = 0; line < 30; ++line)
+            page.text({200, 300 + line * 48, 500 + line % 3 * 60, 330 + line * 48});
+        for (int line = 0; line < 8; ++line)
+            page.text({700 + line % 3 * 90, 300 + line * distance, 1200 + line % 4 * 60, 330 + line * distance});
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        const std::vector<decomp::Alley> alleys = decomp::AlleysOfSideBars(c);
+        REQUIRE(alleys.size() == (distance == 71));
+        if (!alleys.empty())
+            CHECK(Contains({600, 290, 715, 850}, alleys[0].rect));
+    }
+}
+
 TEST_CASE("a short heading beside a large one belongs to its own column")
 {
     DrawnPage page(2480, 3508);

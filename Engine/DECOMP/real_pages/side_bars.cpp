@@ -11,6 +11,7 @@ namespace {
 
 constexpr int FEWEST_LINES = 5;
 constexpr int MOST_LEVEL = 60; // of a hundred lines
+constexpr int MENU_LINES = 20; // and more of links, whatever stands beside them
 
 using Lines = std::vector<RECT>; // by top, with one left edge
 
@@ -33,6 +34,9 @@ public:
             for (const Lines &right : columns_)
                 if (const RECT white = white_between(left, right); !Empty(white))
                     found.push_back({white, height_, true});
+        for (const Lines &menu : columns_)
+            if (const RECT white = white_behind(menu); !Empty(white))
+                found.push_back({white, height_, true});
         return found;
     }
 
@@ -70,6 +74,37 @@ private:
             white = longer;
         }
         return white;
+    }
+
+    // Empty unless it is a long column of short lines, and the texts behind it have their own distances.
+    RECT white_behind(const Lines &menu) const
+    {
+        if (std::ssize(menu) < MENU_LINES)
+            return {};
+        RECT area{}, white{};
+        int close = 0;
+        for (const RECT &line : menu) {
+            close += !Empty(area) && line.top - area.bottom < height_;
+            area = Hull(area, line);
+        }
+        if (Width(area) > 2 * c_.xres || 4 * close < 3 * std::ssize(menu) ||
+            words_.any_in({0, area.top, area.left - height_, area.bottom}))
+            return {};
+        Lines texts;
+        for (const Lines &column : columns_)
+            for (const RECT &line : column)
+                if (line.left >= area.right && OverlapDown(line, area))
+                    texts.push_back(line);
+        for (const RECT &line : texts)
+            white = Hull(white, line);
+        const Lines beside = lines_in(menu, white.top, white.bottom);
+        if (std::min(texts.size(), beside.size()) < FEWEST_LINES || stand_level(texts, beside))
+            return {};
+        white.right = white.left;
+        white.left = 0;
+        for (const RECT &line : beside)
+            white.left = std::max(white.left, line.right);
+        return 2 * Width(white) > height_ && !words_.any_in(white) ? white : RECT{};
     }
 
     Lines lines_in(const Lines &column, int top, int bottom) const
