@@ -453,7 +453,7 @@ TEST_CASE("tall thin brackets are no strokes of a frame")
 {
     Sheet sheet(1600, 300, 300);
     sheet.font(URW + "NimbusRoman-Regular.otf", 8);
-    sheet.write(U"beige toaster n. ( obs. ) An original computer");
+    sheet.write(U"beige toaster n. (obs.) An original computer");
     for (const SetLetter &letter : std::vector(sheet.letters))
         if (const bool opens = letter.unicode == U'('; opens || letter.unicode == U')') {
             const int top = letter.baseline - 26, x = opens ? letter.left + 3 : letter.left;
