@@ -440,7 +440,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         correct_signs(letters, mode.allowed);
         correct_address_signs(letters, mode.allowed);
         if (mode.allowed.empty() || mode.allowed.find('_') != mode.allowed.npos)
-            read_underscores(letters, zone.ink, shares[i], zone.rules, *zone.page);
+            read_underscores(letters, *zone.page);
         const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
         if (!is_limited(mode.allowed)) {
             correct_accents(letters);

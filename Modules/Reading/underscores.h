@@ -7,8 +7,7 @@
 
 namespace reading {
 
-// `blobs` are those of the line, `rules` the underlines that were taken out of the ink; the page has them still.
-void read_underscores(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                      const std::vector<Box> &rules, const Bitmap &page);
+// The page has what was taken out of the ink.
+void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page);
 
 } // namespace reading
