@@ -67,28 +67,6 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
-// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real
-// one makes the gap 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
-void join_at_signs(std::vector<PlacedLetter> &line)
-{
-    constexpr float SPACE = 0.25f;
-    for (size_t i = 1; i < line.size(); ++i) {
-        const PlacedLetter &last = line[i - 1];
-        PlacedLetter &next = line[i];
-        const char32_t before = last.character.code, behind = next.character.code;
-        const bool decimal =
-            i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
-        const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_small(behind);
-        const int height = std::max(last.box.height(), next.box.height());
-        const bool close = float(gap(last, next)) < SPACE * float(height);
-        const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
-        const bool address = behind == U'/' && (before == U':' || before == U'/');
-        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
-        if (address || (close && (decimal || dotted || divided || inName)))
-            next.character.startsWord = false;
-    }
-}
-
 // Of the gaps between words, without those between columns.
 std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
 {
@@ -99,6 +77,36 @@ std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
             line[i].character.startsWord && float(space) < COLUMNS * height)
             spaces.push_back(space);
     return spaces;
+}
+
+// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real
+// one makes the gap 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
+//
+// Within "aero.yaw" the point may leave more, but never as much as between the words around: 31 abbreviations before a small
+// letter had 0.95 of it and more.
+void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
+{
+    constexpr float SPACE = 0.25f, WIDEST = 0.5f; // heights of a letter, and of a tall one
+    constexpr float OF_SPACES = 0.85f;
+    constexpr size_t ENOUGH = 3;
+    const float usual = spaces.size() < ENOUGH ? 0 : float(median(spaces)), tall = tall_height(line);
+    for (size_t i = 1; i < line.size(); ++i) {
+        const PlacedLetter &last = line[i - 1];
+        PlacedLetter &next = line[i];
+        const char32_t before = last.character.code, behind = next.character.code;
+        const bool decimal =
+            i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
+        const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_latin(behind);
+        const int height = std::max(last.box.height(), next.box.height());
+        const float space = float(gap(last, next));
+        const bool close = space < SPACE * float(height);
+        const bool inside = dotted && is_small(behind) && space < std::min(WIDEST * tall, OF_SPACES * usual);
+        const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
+        const bool address = behind == U'/' && (before == U':' || before == U'/');
+        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
+        if (address || inside || (close && (decimal || dotted || divided || inName)))
+            next.character.startsWord = false;
+    }
 }
 
 // "21 / 44" comes out as "21/44". Spaces stand on both sides of a stroke, or on none; it may lean into one of them.
@@ -312,11 +320,11 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     }
     part_numbers(line);
     part_measures(line);
-    join_at_signs(line);
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)
         heights.push_back(letter.box.height());
     const float height = float(median(heights));
+    join_at_signs(line, spaces_of(line, height));
     const std::vector<int> spaces = spaces_of(line, height);
     part_words(line, spaces, ink, blobs);
     part_at_strokes(line, spaces);
