@@ -218,6 +218,22 @@ void read_bars_as_letters(std::vector<PlacedLetter> &line)
     }
 }
 
+// "\u201CI am", and the "LISP" of a name: the models know neither, and see an l.
+void read_lone_capitals(std::vector<PlacedLetter> &line)
+{
+    const auto is_capital = [](const PlacedLetter &letter) { return ChrIsUpper(U2I(char16_t(letter.character.code))); };
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        const PlacedLetter &last = line[i - 1], &next = line[i + 1];
+        if (line[i].character.code != U'l' || line[i].character.startsWord)
+            continue;
+        const bool isQuoted = is_quotation_mark(last.character.code) && last.character.startsWord &&
+                              (next.character.startsWord || is_quotation_mark(next.character.code));
+        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord;
+        if (isQuoted || isInside)
+            line[i].character.code = U'I';
+    }
+}
+
 // Without a dot an i is none.
 bool is_upright_stroke(const PlacedLetter &letter)
 {
@@ -428,11 +444,16 @@ void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line)
         const bool isPrefixed = i > 1 && line[i - 1].character.code == U'x' && line[i - 2].character.code == U'0';
         return isPrefix || isPrefixed || (goesOn && is_digit(line[i + 1])) || (!begins && is_digit(line[i - 1]));
     };
-    for (size_t i = 0; i < line.size(); ++i)
-        if (const Box &box = line[i].box;
-            line[i].character.code == U'O' && is_zero(i) &&
+    const auto read = [&](size_t i) {
+        const Box &box = line[i].box;
+        if (line[i].character.code == U'O' && is_zero(i) &&
             float(box.width()) < (pitch ? NARROW : NARROW_EVERYWHERE) * float(box.height()))
             line[i].character.code = U'0';
+    };
+    for (size_t i = 0; i < line.size(); ++i)
+        read(i);
+    for (size_t i = line.size(); i-- > 0;) // in "HCD001E" the second tells the first
+        read(i);
 }
 
 // "1st" and "11pm" come out as "Ist" and "llpm", while "list" is a word. Nothing else ends with pm behind strokes.
@@ -560,6 +581,23 @@ void read_short_hyphens_as_points(std::vector<PlacedLetter> &line)
     }
 }
 
+// The two strokes of a ^ fall away from its tip; a star is as high as wide.
+void read_carets(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view MISTAKEN = U"*\"\u201C\u201D";
+    constexpr float FLAT = 0.65f, TIP = 0.4f, FOOT = 0.85f, STROKES = 0.65f; // of its width
+    for (PlacedLetter &letter : line) {
+        const float width = float(letter.box.width());
+        if (MISTAKEN.find(letter.character.code) == MISTAKEN.npos || float(letter.box.height()) > FLAT * width)
+            continue;
+        const std::vector<InkRow> rows = rows_of(letter);
+        const InkRow &foot = row_at(rows, 0.8f);
+        if (float(rows.front().width()) < TIP * width && float(foot.width()) > FOOT * width &&
+            float(foot.ink) < STROKES * width)
+            letter.character.code = U'^';
+    }
+}
+
 // A dollar's stroke ends above and below it, where a pound sign has its broad foot.
 void read_pounds(std::vector<PlacedLetter> &line)
 {
@@ -611,6 +649,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_low_quotation_marks(line);
     if (allowed.empty() || allowed.find('.') != allowed.npos)
         read_short_hyphens_as_points(line);
+    if (allowed.empty() || allowed.find('^') != allowed.npos)
+        read_carets(line);
     if (allowed.empty() || allowed.find("\u00A3") != allowed.npos)
         read_pounds(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)
@@ -628,6 +668,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_small_numerals(line);
         read_numerals(line);
         read_inner_capitals(line);
+        read_lone_capitals(line);
     }
     if (allowed.empty() || allowed.find('1') != allowed.npos) {
         read_unopened_brackets(line);
