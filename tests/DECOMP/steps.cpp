@@ -384,7 +384,7 @@ TEST_CASE(
                 page.fill({x + 70 * star, top + 90 + 60 * star, x + 70 * star + 30, top + 115 + 60 * star});
         }
         for (int y = 1800; y < 2600 && chart; y += 100) // the marks of an axis
-            page.fill({320, y, 345, y + 10});
+            page.fill({304, y, 328, y + 10});
         if (!chart)
             page.text({1200, 1720, 1700, 1750});
         PageContext c(page);
