@@ -201,6 +201,27 @@ TEST_CASE("columns stay apart where the last one is short and where words of two
     }
 }
 
+TEST_CASE("columns that only one size of a page shows are none, and the zones lie where the text is")
+{
+    bool outvoted = false;
+    for (int gutter = 15; gutter < 34 && !outvoted; ++gutter) {
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 1200, 700});
+        page.text({1200 + gutter, 300, 2200, 700});
+        PageContext own(page);
+        REQUIRE(decomp::FindBlocks(own) == ZOV_OK);
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        outvoted = own.blockCount != page.image.ZoneCount();
+        RECT all{};
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            all = Hull(all, page.image.Zone(i).rect);
+        CHECK(decomp::Near(all.left, 200, 8));
+        CHECK(decomp::Near(all.top, 300, 8));
+        CHECK(decomp::Near(all.bottom, 680, 8));
+    }
+    CHECK(outvoted);
+}
+
 TEST_CASE("a headline with a wide space is one, two headings over columns are not")
 {
     for (const int space : {95, 130}) {

@@ -15,8 +15,8 @@ namespace decomp {
 
 namespace {
 
-constexpr double LARGER = 1.06, SMALLER = 0.94;
-constexpr double SAME = 0.5; // hundredths of the text that may go on elsewhere
+constexpr double SMALLER = 0.94, LARGER = 1.06;
+constexpr double SAME = 1; // hundredths of the text that may go on elsewhere
 
 // Another layout of a page, in a thread of its own.
 class OtherLayout {
@@ -73,22 +73,22 @@ void take_over(Context &c, Context &other)
 ZOVERR FindSteadyBlocks(Context &c)
 {
     const Context page(c);
-    OtherLayout larger(page, LARGER);
+    OtherLayout smaller(page, SMALLER);
     const ZOVERR code = FindBlocks(c);
-    if (code != ZOV_OK || !larger.layout())
+    if (code != ZOV_OK || !smaller.layout())
         return code;
     const auto order_in = [&](const Context &layout) { return WordOrder(layout, c.words, c.scale); };
-    const WordOrder own = order_in(c), inLarger = order_in(*larger.layout());
-    const double fromLarger = own.difference(inLarger);
-    if (fromLarger <= SAME)
-        return code;
-    OtherLayout smaller(page, SMALLER);
-    if (!smaller.layout())
-        return code;
-    const WordOrder inSmaller = order_in(*smaller.layout());
+    const WordOrder own = order_in(c), inSmaller = order_in(*smaller.layout());
     const double fromSmaller = own.difference(inSmaller);
-    if (inLarger.difference(inSmaller) < std::min(fromLarger, fromSmaller))
-        take_over(c, *(fromLarger < fromSmaller ? larger : smaller).layout());
+    if (fromSmaller <= SAME)
+        return code;
+    OtherLayout larger(page, LARGER);
+    if (!larger.layout())
+        return code;
+    const WordOrder inLarger = order_in(*larger.layout());
+    const double fromLarger = own.difference(inLarger);
+    if (inSmaller.difference(inLarger) < std::max(fromSmaller, fromLarger)) // else the page's own lies between them
+        take_over(c, *(fromSmaller < fromLarger ? smaller : larger).layout());
     return code;
 }
 
