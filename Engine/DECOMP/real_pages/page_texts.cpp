@@ -93,7 +93,8 @@ bool PageTexts::is_insert(const Block &insert) const
         });
     };
     const auto touches = [&](const RECT &t) {
-        return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near)) && !ends_at_rule(t);
+        return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near)) &&
+               (frame || !ends_at_rule(t));
     };
     const auto goes_around = [&](const RECT &column) {
         return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) { return across(t, column); });
