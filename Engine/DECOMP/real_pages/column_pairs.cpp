@@ -202,9 +202,13 @@ void DecideColumnPairs(Context &c)
         // gap is another column.
         const bool rows =
             pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) || !QuestionsIn(c, pair).empty();
-        if (rows && !c.words.any_in(gap))
+        if (rows && !c.words.any_in(gap)) {
             add_rows(c.readAcross, all);
-        else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
+            // Prose was seen on both sides, as long names of things have it; the rule knows more of them.
+            std::erase_if(c.alleys, [&](const Alley &alley) {
+                return OverlapAcross(alley.rect, gap) && 2 * Height(Intersect(alley.rect, all)) > Height(alley.rect);
+            });
+        } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
             apart.push_back(pair);
     }
     std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
