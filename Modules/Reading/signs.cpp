@@ -218,7 +218,7 @@ void read_bars_as_letters(std::vector<PlacedLetter> &line)
     }
 }
 
-// "\u201CI am", and the "LISP" of a name: the models know neither, and see an l.
+// "\u201CI am", and the "LISP" of a name: the models know neither, and see an l. One capital behind it tells nothing: GaAlAs.
 void read_lone_capitals(std::vector<PlacedLetter> &line)
 {
     const auto is_capital = [](const PlacedLetter &letter) { return ChrIsUpper(U2I(char16_t(letter.character.code))); };
@@ -228,7 +228,8 @@ void read_lone_capitals(std::vector<PlacedLetter> &line)
             continue;
         const bool isQuoted = is_quotation_mark(last.character.code) && last.character.startsWord &&
                               (next.character.startsWord || is_quotation_mark(next.character.code));
-        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord;
+        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord && i + 2 < line.size() &&
+                              is_capital(line[i + 2]) && !line[i + 2].character.startsWord;
         if (isQuoted || isInside)
             line[i].character.code = U'I';
     }

@@ -1228,6 +1228,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "C059-Roman.otf", 8, U"A & B"},
         {URW + "NimbusSans-Regular.otf", 11, U"BinaryInputError"},
         {DEJAVU + "DejaVuSans.ttf", 8, U"if (^a) then 2^31 of newLISP is HCD001E, not d(CL^2)"},
+        {DEJAVU + "DejaVuSans.ttf", 8, U"layers of GaAlAs on glass"},
         {URW + "P052-Roman.otf", 9, U"\"I\" is what she said, and \"I know\""},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
         {URW + "P052-Roman.otf", 11, U"viii"},
