@@ -1,8 +1,9 @@
 // Handles for files.
 //
 // A table of 49 files, numbered from 1. Opening and closing are guarded, so no two threads get one handle; an open
-// handle belongs to whoever uses it. A file in memory keeps its place in the table while it is closed. Handles
-// above the table are those of the file-manager module.
+// handle belongs to whoever uses it. Each opening of a file in memory has a handle and a place of its own; the last one
+// keeps its handle while it is closed, since it keeps the file. Handles above the table are those of the file-manager
+// module.
 #include "Ground/file_layer.h"
 
 #include <array>
@@ -24,6 +25,7 @@ constexpr int32_t READ_BIT = 2, WRITE_BIT = 4;
 
 struct OpenFile {
     bool taken = false;
+    bool isClosed = false; // and keeps a file in memory
     int32_t mode = 0;
     std::string name;
     PlainFile plain;
@@ -42,10 +44,11 @@ struct FileTable {
     platform::Mutex mutex; // guards `taken`, names and the files in memory as such
     std::array<OpenFile, FileManager::FIRST_HANDLE> files;
 
-    OpenFile *memory_file(const std::string &name)
+    // Any of its openings but one.
+    OpenFile *memory_file(const std::string &name, const OpenFile *besides = nullptr)
     {
         for (OpenFile &file : files)
-            if (file.memory && file.name == name)
+            if (file.memory && file.name == name && &file != besides)
                 return &file;
         return nullptr;
     }
@@ -55,6 +58,7 @@ struct FileTable {
         for (uint32_t handle = 1; handle < files.size(); ++handle)
             if (OpenFile &file = files[handle]; !file.taken) {
                 file.taken = true;
+                file.isClosed = false;
                 file.name = name;
                 file.mode = mode;
                 return &file;
@@ -87,18 +91,27 @@ const FileManager *manager_of(uint32_t handle)
 
 ZOVERR record(ZOVERR code, const std::string &name) { return ZovSetError(code, 0, name.c_str()); }
 
+// Null when there is no such file, and none can be made.
+std::unique_ptr<MemoryFile> new_memory_file(const std::string &name, int32_t mode)
+{
+    auto memory = std::make_unique<MemoryFile>();
+    const bool good = mode == ZOV_READ ? memory->view(name) : mode != ZOV_READ_WRITE;
+    return good ? std::move(memory) : nullptr;
+}
+
 ZOVERR open_in_memory(const std::string &name, int32_t mode, uint32_t *handle)
 {
     FileTable &files = table();
     std::lock_guard lock(files.mutex);
     OpenFile *file = files.memory_file(name);
-    if (file) {
+    if (file && file->isClosed) {
+        file->isClosed = false;
         file->mode = mode;
         file->memory->rewind();
     } else {
-        auto memory = std::make_unique<MemoryFile>();
-        bool good = mode == ZOV_READ ? memory->view(name) : mode != ZOV_READ_WRITE;
-        if (!good || !(file = files.take_free(name, mode)))
+        const bool shared = file && !file->memory->is_view();
+        auto memory = shared ? file->memory->open_again() : new_memory_file(name, mode);
+        if (!memory || !(file = files.take_free(name, mode)))
             return record(ZOV_FILE_OPEN, name);
         file->memory = std::move(memory);
     }
@@ -170,19 +183,22 @@ bool remove_memory_file(const std::string &name)
 {
     FileTable &files = table();
     std::lock_guard lock(files.mutex);
-    OpenFile *file = files.memory_file(name);
-    if (file)
+    const bool exists = files.memory_file(name);
+    while (OpenFile *file = files.memory_file(name))
         file->release();
-    return file != nullptr;
+    return exists;
 }
 
 void rename_memory_file(const std::string &from, const std::string &to)
 {
     FileTable &files = table();
     std::lock_guard lock(files.mutex);
-    if (OpenFile *old = files.memory_file(to))
-        old->release();
-    if (OpenFile *file = files.memory_file(from))
+    while (OpenFile *old = files.memory_file(to)) {
+        old->name.clear(); // whoever reads it may go on
+        if (old->isClosed)
+            old->release();
+    }
+    while (OpenFile *file = files.memory_file(from))
         file->name = to;
 }
 
@@ -310,8 +326,11 @@ ZOVERR ZovClose(uint32_t handle)
     const ZOVERR code = file->plain.close();
     if (code != ZOV_OK)
         record(code, file->name);
-    std::lock_guard lock(table().mutex);
-    if (!file->memory || file->memory->is_view())
+    FileTable &files = table();
+    std::lock_guard lock(files.mutex);
+    const bool keepsFile = file->memory && !file->memory->is_view() && !file->name.empty();
+    file->isClosed = keepsFile && !files.memory_file(file->name, file);
+    if (!file->isClosed)
         file->release();
     return code;
 }

@@ -6,6 +6,7 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 
 #include "zovfile.h"
 
@@ -13,10 +14,17 @@ namespace {
 constexpr uint32_t STEP = 8192;
 }
 
-MemoryFile::~MemoryFile()
+MemoryFile::Bytes::~Bytes()
 {
-    if (!isView_)
-        std::free(data_);
+    if (!isView)
+        std::free(data);
+}
+
+std::unique_ptr<MemoryFile> MemoryFile::open_again() const
+{
+    auto file = std::make_unique<MemoryFile>();
+    file->bytes_ = bytes_;
+    return file;
 }
 
 bool MemoryFile::view(const std::string &name)
@@ -27,40 +35,42 @@ bool MemoryFile::view(const std::string &name)
     auto parsed = std::from_chars(text, end, address);
     if (parsed.ec != std::errc{} || !address)
         return false;
-    endless_ = parsed.ptr == end;
-    if (!endless_) {
+    const bool isEndless = parsed.ptr == end;
+    if (!isEndless) {
         if (*parsed.ptr != ',')
             return false;
         parsed = std::from_chars(parsed.ptr + 1, end, length);
         if (parsed.ec != std::errc{} || parsed.ptr != end || length > INT32_MAX)
             return false;
     }
-    data_ = reinterpret_cast<uint8_t *>(address);
-    size_ = length;
-    isView_ = true;
+    bytes_->data = reinterpret_cast<uint8_t *>(address);
+    bytes_->size = length;
+    bytes_->isView = true;
+    bytes_->isEndless = isEndless;
     return true;
 }
 
 ZOVERR MemoryFile::read(void *buffer, uint32_t count, uint32_t &done)
 {
-    uint32_t left = position_ < size_ ? size_ - position_ : 0;
-    done = endless_ ? count : std::min(count, left);
+    std::lock_guard lock(bytes_->mutex);
+    const uint32_t left = position_ < bytes_->size ? bytes_->size - position_ : 0;
+    done = bytes_->isEndless ? count : std::min(count, left);
     if (done)
-        std::memcpy(buffer, data_ + position_, done);
+        std::memcpy(buffer, bytes_->data + position_, done);
     position_ += done;
     return ZOV_OK;
 }
 
 // Makes room for `needed` bytes, in whole steps and ahead of the need, so that a long file is moved rarely.
-bool MemoryFile::grow(uint32_t needed)
+bool MemoryFile::Bytes::grow(uint32_t needed)
 {
-    uint64_t wanted = std::max<uint64_t>(needed, capacity_ + uint64_t{capacity_} / 2);
-    uint64_t capacity = (wanted / STEP + 1) * STEP;
-    auto *larger = static_cast<uint8_t *>(std::realloc(data_, capacity));
+    uint64_t wanted = std::max<uint64_t>(needed, capacity + uint64_t{capacity} / 2);
+    uint64_t room = (wanted / STEP + 1) * STEP;
+    auto *larger = static_cast<uint8_t *>(std::realloc(data, room));
     if (!larger)
         return false;
-    data_ = larger;
-    capacity_ = static_cast<uint32_t>(capacity);
+    data = larger;
+    capacity = static_cast<uint32_t>(room);
     return true;
 }
 
@@ -69,23 +79,36 @@ ZOVERR MemoryFile::write(const void *data, uint32_t count, uint32_t &done)
     done = 0;
     if (uint64_t{position_} + count > INT32_MAX)
         return ZOV_FILE_WRITE;
+    std::lock_guard lock(bytes_->mutex);
     uint32_t end = position_ + count;
-    if (end > capacity_ && !grow(end))
+    if (end > bytes_->capacity && !bytes_->grow(end))
         return ZOV_FILE_NO_MEMORY;
     if (!count)
         return ZOV_OK;
-    if (position_ > size_)
-        std::memset(data_ + size_, 0, position_ - size_);
-    std::memcpy(data_ + position_, data, count);
+    if (position_ > bytes_->size)
+        std::memset(bytes_->data + bytes_->size, 0, position_ - bytes_->size);
+    std::memcpy(bytes_->data + position_, data, count);
     position_ = end;
-    size_ = std::max(size_, end);
+    bytes_->size = std::max(bytes_->size, end);
     done = count;
     return ZOV_OK;
 }
 
+uint32_t MemoryFile::size() const
+{
+    std::lock_guard lock(bytes_->mutex);
+    return bytes_->size;
+}
+
+void *MemoryFile::data() const
+{
+    std::lock_guard lock(bytes_->mutex);
+    return bytes_->data;
+}
+
 ZOVERR MemoryFile::seek(int32_t offset, int32_t origin)
 {
-    int64_t start = origin == ZOV_FROM_END ? size_ : origin == ZOV_FROM_HERE ? position_ : 0;
+    int64_t start = origin == ZOV_FROM_END ? size() : origin == ZOV_FROM_HERE ? position_ : 0;
     int64_t target = start + offset;
     if (origin < ZOV_FROM_START || origin > ZOV_FROM_END || target < 0 || target > INT32_MAX)
         return ZOV_FILE_SEEK;

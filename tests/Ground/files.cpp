@@ -1,17 +1,15 @@
 // Files behind handles, beside the C library's own streams.
-#include <doctest/doctest.h>
-
-#include <signal.h>
-#include <sys/stat.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdio>
+#include <doctest/doctest.h>
 #include <fstream>
 #include <random>
+#include <signal.h>
 #include <sstream>
 #include <string>
+#include <sys/stat.h>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 #include "Ground/file_layer.h"
@@ -45,7 +43,11 @@ std::string read_all(uint32_t file)
 
 struct Folder {
     std::string path = "files_test_XXXXXX";
-    Folder() { REQUIRE(mkdtemp(path.data())); path += '/'; }
+    Folder()
+    {
+        REQUIRE(mkdtemp(path.data()));
+        path += '/';
+    }
     ~Folder()
     {
         ZovRemove((path + "*").c_str());
@@ -156,6 +158,53 @@ TEST_CASE("files in memory")
     CHECK(std::string(text, got) == "0123456789");
     ZovClose(file);
     CHECK(ZovGetMemFilePtr(name.c_str(), &data, &size) == ZOV_FILE_ACCESS);
+}
+
+TEST_CASE("each opening of a file in memory has a place of its own")
+{
+    std::string bytes(100000, 0);
+    for (size_t i = 0; i < bytes.size(); ++i)
+        bytes[i] = char(i * i >> 7);
+    uint32_t kept = 0, reader = 0, got = 0;
+    REQUIRE(ZovOpen("*shared", ZOV_WRITE_CREATE, &kept) == ZOV_OK);
+    REQUIRE(ZovWrite(kept, bytes.data(), uint32_t(bytes.size()), nullptr) == ZOV_OK);
+    const std::string view = '*' + std::to_string(reinterpret_cast<uintptr_t>(bytes.data())) + ",100000";
+    std::vector<std::thread> threads;
+    std::vector<int> wrong(8);
+    for (int t = 0; t < 8; ++t)
+        threads.emplace_back([&, t] {
+            for (int round = 0; round < 50; ++round) {
+                std::string read(bytes.size(), 0);
+                uint32_t file = 0, done = 0;
+                wrong[t] += ZovOpen(t % 2 ? "*shared" : view.c_str(), ZOV_READ, &file) != ZOV_OK;
+                for (size_t at = 0; at < read.size(); at += done = 1000)
+                    ZovRead(file, read.data() + at, 1000, &done);
+                wrong[t] += read != bytes;
+                ZovClose(file);
+            }
+        });
+    for (int round = 0; round < 50; ++round) // it grows meanwhile
+        CHECK(ZovWrite(kept, bytes.data(), uint32_t(bytes.size()), nullptr) == ZOV_OK);
+    for (std::thread &thread : threads)
+        thread.join();
+    for (int count : wrong)
+        CHECK(count == 0);
+
+    char text[8] = "";
+    REQUIRE(ZovOpen("*shared", ZOV_READ, &reader) == ZOV_OK);
+    ZovClose(kept);
+    {
+        FileReplacement file("*shared");
+        REQUIRE(file.open() == ZOV_OK);
+        REQUIRE(ZovWriteString(file.handle(), "new") == ZOV_OK);
+        REQUIRE(file.commit() == ZOV_OK);
+    }
+    CHECK(ZovRead(reader, text, 7, &got) == ZOV_OK); // the old one
+    CHECK(std::string(text) == bytes.substr(0, 7).c_str());
+    ZovClose(reader);
+    REQUIRE(ZovOpen("*shared", ZOV_READ, &reader) == ZOV_OK);
+    CHECK(read_all(reader) == "new");
+    ZovRemove("*shared");
 }
 
 TEST_CASE("text lines end alike, whatever system wrote them")
