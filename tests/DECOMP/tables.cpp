@@ -199,6 +199,25 @@ TEST_CASE("tables side by side under one line are parted, and an empty column st
     }
 }
 
+TEST_CASE("figures that end below each other are no ruling line, and the white beside them parts no table")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({200, 500, 2204, 1704}, 4);
+    for (const int x : {500, 1200, 1700})
+        page.fill({x, 500, x + 4, 1704});
+    for (int y = 520; y < 1680; y += 50) {
+        page.text({530, y, 900 + y % 7 * 40, y + 30});
+        page.text({230, y, 400, y + 30});
+        for (const int end : {1660, 2160})
+            for (int x = end - 18; x > end - 100; x -= 22)
+                page.frame({x, y, x + 18, y + 30}, 4);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(Width(table->rect) > 1990);
+}
+
 TEST_CASE("rows between lines of one length are a table with its head, whatever stands close to it")
 {
     struct Rows {

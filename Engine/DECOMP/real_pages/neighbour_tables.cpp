@@ -17,6 +17,14 @@ struct Strip {
     int left, right; // the lines on its sides
 };
 
+// A ruling line is black in nearly every row, however worn it is; a column of figures has white between its lines.
+bool is_upright_line(const Context &c, const RECT &strip)
+{
+    std::vector<uint16_t> ink(size_t(Height(strip)) + 1);
+    return ImageLineHist(c.image, &strip, ink.data()) == ZOV_OK &&
+           4 * std::count_if(ink.begin(), ink.end(), [](int black) { return black > 0; }) > 3 * Height(strip);
+}
+
 // Places of the upright lines that go down half of a table at least, from left to right. Worn ones have gaps, and the
 // search for lines misses them.
 std::vector<int> upright_lines(const Context &c, const RECT &table)
@@ -32,8 +40,9 @@ std::vector<int> upright_lines(const Context &c, const RECT &table)
     const int thickness = std::max(2, c.xres / 60), apart = c.xres / 30;
     for (int x = 0; x + thickness < Width(table); ++x) {
         const int at = table.left + x + thickness / 2;
-        if (2 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > Height(table) &&
-            std::none_of(places.begin(), places.end(), [&](int other) { return std::abs(other - at) < apart; }))
+        if (4 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > 3 * Height(table) &&
+            std::none_of(places.begin(), places.end(), [&](int other) { return std::abs(other - at) < apart; }) &&
+            is_upright_line(c, {table.left + x, table.top, table.left + x + thickness, table.bottom}))
             places.push_back(at);
     }
     std::sort(places.begin(), places.end());
