@@ -271,11 +271,12 @@ private:
                 shapes += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
         }
         const std::string frames = write_foot(placed, shapes);
-        if (frames.empty() && shapes.empty())
-            return;
-        rtf_ += frames; // they belong to the paragraph behind them
-        begin_paragraph(LEFT);
-        rtf_ += "\\sl-20\\slmult0{\\fs2 " + shapes + "}\\par\n";
+        // The shapes come first: behind a frame an office program draws them over the text.
+        if (!shapes.empty())
+            write_gap(0, shapes);
+        rtf_ += frames;
+        if (!frames.empty())
+            write_gap(0); // they belong to the paragraph behind them
         put_out();
     }
 
@@ -374,12 +375,12 @@ private:
         letterWidth_ = 100;
     }
 
-    // An empty paragraph, as low as one can be.
-    void write_gap(int height)
+    // An empty paragraph, as low as one can be. Shapes may hang on it.
+    void write_gap(int height, const std::string &shapes = "")
     {
         begin_paragraph(LEFT);
         command("\\sl-", std::max(height, TWIPS_PER_POINT));
-        rtf_ += "\\slmult0{\\fs2 }\\par\n";
+        rtf_ += "\\slmult0{\\fs2 " + shapes + "}\\par\n";
     }
 
     void write_text_in_columns(const PlacedPart &part)

@@ -400,8 +400,10 @@ TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a t
     text.line(0, 140, 230, "and text below");
     text.line(1, 120, 1000, "Name");
     text.line(1, 120, 1100, "Other");
-    atm::Page page = text.page({zone({100, 100, 900, 280}, 0), zone({100, 980, 900, 1160}, 1, 't')},
-                               {{100, 980, 900, 1070}, {100, 1070, 900, 1160}});
+    text.line(2, 1000, 3200, "12");
+    atm::Page page = text.page(
+        {zone({100, 100, 900, 280}, 0), zone({100, 980, 900, 1160}, 1, 't'), zone({1000, 3200, 1040, 3230}, 2)},
+        {{100, 980, 900, 1070}, {100, 1070, 900, 1160}});
     page.shades = {{{100, 100, 900, 190}, DARK}, {{100, 1070, 900, 1160}, PALE}};
     const Document document = document_of(page);
     const std::vector<TextBlock> &blocks = document.pages[0].blocks;
@@ -417,6 +419,7 @@ TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a t
         CAPTURE(part);
         CHECK(rtf.find(part) != std::string::npos);
     }
+    CHECK(rtf.find("{\\shp{") < rtf.find("\\phpg\\pvpg")); // else the bar would cover its text
 }
 
 TEST_CASE("a panel without a word on it is a pale picture")
