@@ -71,7 +71,7 @@ public:
     void add(const PlacedPage &page)
     {
         load_image(page);
-        const bool missing = !image_ && (is_image() || !page.pictures.empty());
+        const bool missing = !image_ && wants_pictures(page);
         incomplete_ |= missing;
         start_page(page.header);
         const bool visible = !is_image() || missing;
@@ -80,10 +80,12 @@ public:
                 write_word(word, visible);
         }
         if (is_image() && image_) {
-            Surface whole = picture_of_file(image_.get());
+            const AtmPage &done = page.header;
+            const bool asScanned = done.rotation == IMG_ROTATE_NO && !done.slope && !done.inversion;
+            Surface whole = asScanned ? picture_of_file(image_.get()) : nullptr;
             paint(whole ? std::move(whole) : picture_of(image_.get(), nullptr), {0, 0, width_, height_});
         } else if (image_) {
-            for (const RECT &picture : page.pictures)
+            for (const RECT &picture : graphics_ ? page.pictures : std::vector<RECT>())
                 paint_area(picture);
             if (kind_ == PdfKind::SUBSTITUTES)
                 cover_suspects(page);
@@ -115,13 +117,14 @@ public:
 private:
     bool is_image() const { return kind_ == PdfKind::IMAGE_ON_TEXT || kind_ == PdfKind::IMAGE; }
 
+    bool wants_pictures(const PlacedPage &page) const { return is_image() || (graphics_ && !page.pictures.empty()); }
+
     void load_image(const PlacedPage &page)
     {
         image_.reset();
         const auto suspect = [](const PlacedWord &word) { return word.suspect; };
-        const bool wanted =
-            is_image() || (graphics_ && !page.pictures.empty()) ||
-            (kind_ == PdfKind::SUBSTITUTES && std::any_of(page.words.begin(), page.words.end(), suspect));
+        const bool wanted = wants_pictures(page) || (kind_ == PdfKind::SUBSTITUTES &&
+                                                     std::any_of(page.words.begin(), page.words.end(), suspect));
         HIMG image = nullptr;
         if (wanted && AtmLoadImage(page.header, resultFile_, retained_depth(graphics_), &image) == ZOV_OK)
             image_.reset(image);

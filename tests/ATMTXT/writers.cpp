@@ -60,6 +60,51 @@ Document page_with_table()
     return document;
 }
 
+constexpr int WIDTH = 400, HEIGHT = 300;
+
+// Red above, blue below.
+void write_scan(const std::string &file, int32_t format)
+{
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(WIDTH, HEIGHT, 200, 200, 24, &image) == ZOV_OK);
+    CImage &page = *CImage::CheckHandle(image);
+    for (int y = 0; y < HEIGHT; ++y) {
+        const BitmapLock lock(&page);
+        for (int x = 0; x < WIDTH; ++x) {
+            uint8_t *const pixel = page.GetLineAddress(y) + 3 * x;
+            pixel[0] = y < HEIGHT / 2 ? 250 : 10;
+            pixel[1] = 10;
+            pixel[2] = y < HEIGHT / 2 ? 10 : 250;
+        }
+    }
+    REQUIRE(ImfSave(file.c_str(), format, image, 0) == ZOV_OK);
+    ImgFree(image);
+}
+
+// The result file of that page as it lies after a turn, with a picture in it, becomes a document.
+void convert_turned(const std::string &scan, int32_t turn, const RECT &picture, const char *format,
+                    const std::string &document)
+{
+    const TemporaryFile result(".result");
+    HIMG image = nullptr;
+    REQUIRE(ImfLoadPage(scan.c_str(), 0, &image) == ZOV_OK);
+    ZovSetImgRotation(turn);
+    REQUIRE(ImgPreprocess(image) == ZOV_OK);
+    ImgSetDefault();
+    ZONE zone{};
+    zone.rect = picture;
+    zone.type = 'g';
+    REQUIRE(ZovInsertZone(image, &zone, 0) == ZOV_OK);
+    AtmInit();
+    REQUIRE(AtmConvert(image, result.path.c_str(), 0) == ZOV_OK);
+    ImgFree(image);
+    TxtInit(nullptr);
+    REQUIRE(TxtSetTextformat(format) == ZOV_OK);
+    TXTCONVERT request{result.path.c_str(), document.c_str(), 0};
+    REQUIRE(TxtConvert(&request) == ZOV_OK);
+    TxtQuit();
+}
+
 } // namespace
 
 TEST_CASE("another program reads our RTF with its letters, styles and cells")
@@ -229,48 +274,14 @@ TEST_CASE("tables go to spreadsheets with all cells in their columns")
 
 TEST_CASE("a page's picture lies in the document, upright and in its colours")
 {
-    const TemporaryFile scan(".tif"), result(".result"), document(".html"), picture(".jpg");
-    constexpr int WIDTH = 400, HEIGHT = 300;
-    HIMG image = nullptr;
-    REQUIRE(ImgNew(WIDTH, HEIGHT, 200, 200, 24, &image) == ZOV_OK);
-    {
-        CImage &page = *CImage::CheckHandle(image);
-        const BitmapLock lock(&page);
-        for (int y = 0; y < HEIGHT; ++y) { // red above, blue below
-            for (int x = 0; x < WIDTH; ++x) {
-                uint8_t *const pixel = page.GetLineAddress(y) + 3 * x;
-                pixel[0] = y < HEIGHT / 2 ? 250 : 10;
-                pixel[1] = 10;
-                pixel[2] = y < HEIGHT / 2 ? 10 : 250;
-            }
-        }
-    }
-    REQUIRE(ImfSave(scan.path.c_str(), FF_TIFNO, image, 0) == ZOV_OK);
-    ImgFree(image);
-
-    REQUIRE(ImfLoadPage(scan.path.c_str(), 0, &image) == ZOV_OK);
-    ZovSetImgRotation(IMG_ROTATE_RIGHT);
-    REQUIRE(ImgPreprocess(image) == ZOV_OK);
-    ImgSetDefault();
-    ZONE zone{};
-    zone.rect = {100, 50, 200, 250}; // of the turned page: left of its middle is what was below
-    zone.type = 'g';
-    REQUIRE(ZovInsertZone(image, &zone, 0) == ZOV_OK);
-    AtmInit();
-    REQUIRE(AtmConvert(image, result.path.c_str(), 0) == ZOV_OK);
-    IMG_INFO turned{};
-    ImgGetInfo(image, &turned);
-    REQUIRE(turned.width == HEIGHT);
-    ImgFree(image);
-
-    TxtInit(nullptr);
-    REQUIRE(TxtSetTextformat("HTML 4.0") == ZOV_OK);
-    TXTCONVERT request{result.path.c_str(), document.path.c_str(), 0};
-    REQUIRE(TxtConvert(&request) == ZOV_OK);
-    TxtQuit();
+    const TemporaryFile scan(".tif"), document(".html"), picture(".jpg");
+    write_scan(scan.path, FF_TIFNO);
+    // Left of the turned page's middle is what was below.
+    convert_turned(scan.path, IMG_ROTATE_RIGHT, {100, 50, 200, 250}, "HTML 4.0", document.path);
     const std::string decode =
         "sed -n 's/.*data:image.jpeg;base64,\\([^\"]*\\).*/\\1/p' " + document.path + " | base64 -d > " + picture.path;
     output_of(decode);
+    HIMG image = nullptr;
     REQUIRE(ImfLoadPage(picture.path.c_str(), 0, &image) == ZOV_OK);
     CImage &cut = *CImage::CheckHandle(image);
     CHECK(cut.Width() == 100);
@@ -285,6 +296,16 @@ TEST_CASE("a page's picture lies in the document, upright and in its colours")
         CHECK(isLike(90, 250, 10));
     }
     ImgFree(image);
+}
+
+TEST_CASE("a searchable document of a photograph that lay upside down is upright")
+{
+    const TemporaryFile scan(".jpg"), document(".pdf"), drawn("");
+    write_scan(scan.path, FF_JPG_GOOD);
+    convert_turned(scan.path, IMG_ROTATE_DOWN, {100, 50, 200, 250}, "Adobe PDF with image on text", document.path);
+    output_of("pdftoppm -r 72 -singlefile " + document.path + " " + drawn.path);
+    CHECK(output_of("convert " + drawn.path + ".ppm -crop 1x1+70+20 -format '%[fx:b>r]' info:") == "1");
+    std::filesystem::remove(drawn.path + ".ppm");
 }
 
 TEST_CASE("text looks like its page")
