@@ -1,41 +1,48 @@
-// Reads invented result files, and writes documents of what they hold.
-#include "document_reader.h"
-#include "placed_words.h"
-#include "writers.h"
+// Makes documents of invented result files. The first byte chooses the format, the second how much of the page's look they
+// keep; formats that other programs write are left out.
+#include <string>
+#include <vector>
+
+#include "output.h"
 #include "zovfile.h"
 
 namespace {
 
-constexpr char NAME[] = "*result";
+constexpr char RESULT[] = "*result", DOCUMENT[] = "*document";
+constexpr int LEVELS = 4;
 
-void read_as_text(Lines lines)
+std::vector<std::string> formats()
 {
-    Document document;
-    for (DocumentReader reader(NAME, lines, nullptr); reader.read_page(document);) {}
-    const Output nowhere = [](std::string_view, int) {};
-    write_text(document);
-    write_html(document, HtmlLevel::HTML_4, nowhere);
-    write_rtf(document, RtfFor::WINDOWS, nowhere);
-    write_sheets(document);
+    std::vector<std::string> names;
+    char name[256];
+    TxtInit(nullptr);
+    for (ZOVERR code = TxtGetfirstTextformat(name, sizeof name); code == ZOV_OK;
+         code = TxtGetnextTextformat(name, sizeof name)) {
+        TXTFORMATINFO info{};
+        TxtGetTextformatinfo(name, &info);
+        const std::string extension = info.extension;
+        if (extension != "doc" && extension != "xls" && extension != "XLS")
+            names.emplace_back(name);
+    }
+    return names;
 }
 
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
+    static const std::vector<std::string> names = formats();
     uint32_t file = 0;
-    ZovRemove(NAME);
-    if (ZovOpen(NAME, ZOV_WRITE_CREATE, &file) != ZOV_OK || ZovWrite(file, data, uint32_t(size), nullptr) != ZOV_OK)
+    if (size < 2)
+        return 0;
+    ZovRemove(RESULT);
+    if (ZovOpen(RESULT, ZOV_WRITE_CREATE, &file) != ZOV_OK ||
+        ZovWrite(file, data + 2, uint32_t(size - 2), nullptr) != ZOV_OK)
         return 0;
     ZovClose(file);
-    try {
-        read_as_text(Lines::FLOW);
-    } catch (const AtmError &) {
-    }
-    try {
-        PlacedPages pages(NAME);
-        for (PlacedPage page; pages.read(page);) {}
-    } catch (const AtmError &) {
-    }
+    TxtSetoutputLevel(data[1] % LEVELS);
+    TxtSetTextformat(names[data[0] % names.size()].c_str());
+    TXTCONVERT request{RESULT, DOCUMENT, 0};
+    TxtConvert(&request);
     return 0;
 }

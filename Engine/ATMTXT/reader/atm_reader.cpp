@@ -12,6 +12,7 @@ namespace {
 constexpr size_t BUFFER_SIZE = 16384;
 constexpr size_t LONGEST_VERSION = 64, LONGEST_NUMBER = 32;
 constexpr int MOST_FIELDS = 4096; // of one record of numbers
+constexpr int JUSTIFIED = 3;      // the last alignment
 
 [[noreturn]] void fail(ZOVERR code, const char *text) { throw AtmError{ZovSetError(code, 0, text)}; }
 
@@ -161,6 +162,8 @@ AtmParagraph AtmReader::GetParagraph()
                        &paragraph.firstIndent, &paragraph.lineSpacing})
         *field = number();
     record_end();
+    if (paragraph.alignment < 0 || paragraph.alignment > JUSTIFIED)
+        paragraph.alignment = 0;
     return paragraph;
 }
 
