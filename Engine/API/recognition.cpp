@@ -108,11 +108,17 @@ ZOVERR convert_into_memory(const char *resultFile)
     const ZOVERR code = convert(resultFile, target.c_str());
     if (code != ZOV_OK && code != ZOV_TXT_PICTURE) // a missing picture costs no text
         return code;
+    int32_t detail = 0;
+    char about[512] = "";
+    const ZOVERR told = ZovGetLastError(&detail, about, sizeof about); // letters that the document lacks
     void *text = nullptr;
     uint32_t length = 0;
     const ZOVERR read = read_document(target.c_str(), &text, &length);
     keep_document_text(text, length);
-    return read != ZOV_OK ? read : code;
+    if (read != ZOV_OK)
+        return read;
+    ZovSetError(told, detail, about);
+    return code;
 }
 
 } // namespace

@@ -117,9 +117,11 @@ ZOVERR OcrConvert2Doc(const char *resultFile, const char *document)
         TXTCONVERT request{source.c_str(), document, manager().suspectCharacter};
         return TxtConvert(&request);
     });
+    const bool lostLetters =
+        ZovGetLastError(nullptr, nullptr, 0) == ZOV_CHR_NO_EQUIVALENT; // which the host may ask for
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", code);
     const bool hasWritten = code == ZOV_OK || code == ZOV_TXT_PICTURE;
     if (!resultFile && hasWritten) // the host may try another place
         forget_temporary_result();
-    return record(code);
+    return code == ZOV_OK && lostLetters ? code : record(code);
 }

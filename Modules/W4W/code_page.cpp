@@ -3,7 +3,6 @@
 #include "chr.h"
 #include "utf8.h"
 #include "writers.h"
-#include "zovcore.h"
 
 namespace {
 
@@ -16,15 +15,6 @@ std::string exported(uint16_t code, int &lost)
     uint32_t count = 0;
     lost += ChrConv2Export(code, sizeof(bytes), bytes, &count) != ZOV_OK;
     return {reinterpret_cast<const char *>(bytes), count};
-}
-
-// The text is complete, so it is no failure; a host that asks for the last error hears of it.
-void report(int lost)
-{
-    char set[64] = "";
-    ChrGetInfo(sizeof set, set, 0, nullptr, nullptr);
-    if (lost > 0)
-        ZovSetError(ZOV_CHR_NO_EQUIVALENT, lost, set);
 }
 
 } // namespace
@@ -59,7 +49,9 @@ ZOVERR write_in_code_page(const char *file, std::string_view utf8)
             text += exported(CHR_REJECTED, lost);
     }
     const ZOVERR written = write_file(file, text);
+    char set[64] = "";
+    ChrGetInfo(sizeof set, set, 0, nullptr, nullptr);
     if (written == ZOV_OK)
-        report(lost);
+        report_lost_letters(lost, set);
     return written;
 }

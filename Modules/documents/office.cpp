@@ -113,7 +113,7 @@ OfficeProgram word_program()
             RESTART};
 }
 
-OfficeProgram excel_program(ExcelFormat format)
+OfficeProgram excel_program(ExcelFormat format, const std::string &language)
 {
     const char *const type =
         format == ExcelFormat::EXCEL_5 ? "Gnumeric_Excel:excel_biff7" : "Gnumeric_Excel:excel_biff8";
@@ -122,7 +122,10 @@ OfficeProgram excel_program(ExcelFormat format)
             "result/document.xls",
             {"--import-type=Gnumeric_Excel:excel_xml", std::string("--export-type=") + type, "document.xml",
              "result/document.xls"},
-            is_whole_sheet};
+            is_whole_sheet,
+            0,
+            std::chrono::seconds(180),
+            {"WINDOWS_LANGUAGE=" + language}};
 }
 
 ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,
@@ -142,6 +145,7 @@ ZOVERR write_with(const OfficeProgram &program, const char *name, const std::fun
 
     using child_process::Outcome;
     child_process::Program run{program.path, {}, {"GSETTINGS_BACKEND=memory"}, folder.path(), {}, 0};
+    run.variables.insert(run.variables.end(), program.variables.begin(), program.variables.end());
     for (const char *variable : {"HOME", "TEMP", "TMP", "TMPDIR"})
         run.variables.push_back(std::string(variable) + "=" + folder.path());
     for (const std::string &argument : program.arguments)

@@ -20,12 +20,14 @@ struct OfficeProgram {
     bool (*is_whole)(const std::string &result);
     int restart = 0; // the exit code with which it asks to be started again
     std::chrono::seconds time{180};
+    std::vector<std::string> variables{}; // "NAME=value"
 };
 
 enum class ExcelFormat { EXCEL_5, EXCEL_97 };
 
 OfficeProgram word_program();
-OfficeProgram excel_program(ExcelFormat format);
+// `language` as systems name them, such as "ru_RU": Excel 5.0 knows only the letters of its code page.
+OfficeProgram excel_program(ExcelFormat format, const std::string &language = "en_US");
 
 // `write` makes the source. `progress` is asked all the time, with percents from `from` on.
 ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,

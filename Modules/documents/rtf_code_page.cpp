@@ -30,8 +30,9 @@ void each_run(const Document &document, const Use &use)
 
 } // namespace
 
-const RtfCodePage::Page RtfCodePage::WINDOWS[] = {{1252, 0, "CP1252"},   {1250, 238, "CP1250"}, {1251, 204, "CP1251"},
-                                                  {1253, 161, "CP1253"}, {1254, 162, "CP1254"}, {1257, 186, "CP1257"}};
+const RtfCodePage::Page RtfCodePage::WINDOWS[] = {{1252, 0, "CP1252", "en_US"},   {1250, 238, "CP1250", "pl_PL"},
+                                                  {1251, 204, "CP1251", "ru_RU"}, {1253, 161, "CP1253", "el_GR"},
+                                                  {1254, 162, "CP1254", "tr_TR"}, {1257, 186, "CP1257", "lt_LT"}};
 const RtfCodePage::Page RtfCodePage::DOS[] = {
     {437, -1, "CP437"}, {850, -1, "CP850"}, {852, -1, "CP852"}, {866, -1, "CP866"}};
 
@@ -78,6 +79,7 @@ void RtfCodePage::choose(const Document &document, std::span<const Page> pages)
             page_ = &page;
         }
     }
+    lost_ = int(all - most);
 }
 
 RtfCodePage::RtfCodePage(const Document &document, RtfFor system) : page_(system == RtfFor::WINDOWS ? WINDOWS : DOS)

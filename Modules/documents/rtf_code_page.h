@@ -1,5 +1,5 @@
-// The bytes that stand behind the characters of an RTF file, for programs that know no Unicode: those of the code page that
-// holds most of its text.
+// The bytes that stand behind the characters of an RTF file, or in the cells of an old spreadsheet, for programs that know no
+// Unicode: those of the code page that holds most of the text.
 #pragma once
 
 #include <map>
@@ -13,13 +13,17 @@ public:
 
     int number() const { return page_->number; }
     int font_charset() const { return page_->fontCharset; } // -1: none of its own
-    uint8_t byte(char32_t character) const;                 // '?' for one that it lacks
+    const char *name() const { return page_->name; }
+    const char *language() const { return page_->language; }
+    uint8_t byte(char32_t character) const; // '?' for one that it lacks
+    int lost() const { return lost_; }      // letters of the text that it lacks
 
 private:
     struct Page {
         int number;
         int fontCharset;
         const char *name;
+        const char *language = ""; // one that it is for, as systems name them
     };
     static const Page WINDOWS[], DOS[];
     using Bytes = std::map<char32_t, uint8_t>;
@@ -29,4 +33,5 @@ private:
 
     const Page *page_ = nullptr;
     Bytes bytes_; // its upper half
+    int lost_ = 0;
 };

@@ -65,3 +65,9 @@ ZOVERR write_file(const char *name, std::string_view text)
 {
     return write_file(name, [text](const Output &output) { output(text, 100); });
 }
+
+void report_lost_letters(int count, const char *codeSet)
+{
+    if (count > 0)
+        ZovSetError(ZOV_CHR_NO_EQUIVALENT, count, codeSet);
+}

@@ -62,3 +62,7 @@ void apply_parameters(Document &document, const OUTDOCUMENT &output, const OUTPA
 ZOVERR write_file(const char *name, const std::function<void(const Output &)> &write, CONV_PROGRESS progress = nullptr,
                   int from = 0);
 ZOVERR write_file(const char *name, std::string_view text);
+
+// The document is complete but for letters that its code set lacks, so it is no failure: a host that asks for the last error
+// hears how many.
+void report_lost_letters(int count, const char *codeSet);

@@ -1,8 +1,7 @@
 // What hosts set, and what they do with image files and images: each function of the interface does its work.
-#include <doctest/doctest.h>
-
 #include <algorithm>
 #include <cstring>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -433,6 +432,13 @@ TEST_CASE("letters of a host become a document")
     uint32_t length = 0;
     CHECK(ZovGetText(&text, &length) == ZOV_OK);
     CHECK(std::string(static_cast<char *>(text), length).find("Zé!") != std::string::npos);
+    CHECK(ZovGetLastError(nullptr, nullptr, 0) == ZOV_OK);
+    REQUIRE(ZovSetCodePage("Windows Cyrillic") == ZOV_OK);
+    CHECK(ZovSetTextFormat("ASCII Standard for Windows") == ZOV_OK);
+    CHECK(ZovConvert2Doc(result.c_str(), ".") == ZOV_OK);
+    int32_t lost = 0;
+    CHECK(ZovGetLastError(&lost, nullptr, 0) == ZOV_CHR_NO_EQUIVALENT);
+    CHECK(lost == 1);
     CHECK(ZovFreeText() == ZOV_OK);
     CHECK(ZovGetText(&text, &length) == ZOV_OK);
     CHECK(length == 0);

@@ -128,13 +128,13 @@ TEST_CASE("tables become spreadsheets whose numbers are numbers" *
         {{cell("1,234.50"), cell("007"), cell("-3"), cell("1,23"), cell("Žižek & \"ж\"")},
          {1000, 1000, 1000, 1000, 1000}}};
     for (const ExcelFormat format : {ExcelFormat::EXCEL_97, ExcelFormat::EXCEL_5}) {
-        REQUIRE(write_with(excel_program(format), file.c_str(),
+        REQUIRE(write_with(excel_program(format, "ru_RU"), file.c_str(),
                            [&](const Output &output) { output(write_sheets(document), 100); }) == ZOV_OK);
         const std::string script = "/usr/bin/python3 -c 'import sys, xlrd; print([c.value for c in "
                                    "xlrd.open_workbook(sys.argv[1]).sheet_by_index(0).row(0)])' " +
                                    file + " > " + file + ".txt";
         REQUIRE(std::system(script.c_str()) == 0);
-        const std::string last = format == ExcelFormat::EXCEL_97 ? "'Žižek & \"ж\"']\n" : "";
+        const std::string last = format == ExcelFormat::EXCEL_97 ? "'Žižek & \"ж\"']\n" : "'?i?ek & \"ж\"']\n";
         CHECK(contents(file + ".txt").starts_with("[1234.5, '007', -3.0, '1,23', " + last));
     }
 }
