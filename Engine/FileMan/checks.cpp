@@ -15,7 +15,7 @@ void wait_for_lock(const HandlePtr &stream, const char *operation, CFMError &rec
 
 void check_access(const HandlePtr &stream, uint32_t wanted, const char *operation, CFMError &record)
 {
-    CCheck::IsOpened(stream, record);
+    CCheck::IsUsable(stream, record);
     wait_for_lock(stream, operation, record);
     if (wanted && !(stream->mode & wanted))
         Fail(record, FM_ACCESS_DENIED, operation);
@@ -27,6 +27,13 @@ void CCheck::IsOpened(const HandlePtr &element, CFMError &record)
 {
     if (!element)
         Fail(record, FM_ACCESS_DENIED, "CCheck::IsOpened");
+}
+
+void CCheck::IsUsable(const HandlePtr &element, CFMError &record)
+{
+    IsOpened(element, record);
+    if (!element->IsUsable())
+        Fail(record, FM_SHARE_VIOLATION, "CCheck::IsOpened");
 }
 
 void CCheck::IsClosed(const std::string &path, CFMError &record)
@@ -97,14 +104,14 @@ void CCheckStream::Commit(const HandlePtr &stream, CFMError &record)
 
 void CCheckStream::Lock(const HandlePtr &stream, CFMError &record)
 {
-    IsOpened(stream, record);
+    IsUsable(stream, record);
     if (stream->isLocked || (!stream->IsExclusive() && elements().IsLocked(*stream)))
         Fail(record, FM_LOCK_VIOLATION, "CCheckStream::Lock");
 }
 
 void CCheckStream::Unlock(const HandlePtr &stream, CFMError &record)
 {
-    IsOpened(stream, record);
+    IsUsable(stream, record);
     if (!stream->isLocked)
         Fail(record, FM_ACCESS_DENIED, "CCheckStream::Unlock");
 }

@@ -74,7 +74,7 @@ public:
         const std::shared_ptr<cfb::File> file = std::move(element.file);
         element.storage.reset();
         element.stream.reset();
-        if (element.isChanged)
+        if (element.isChanged && element.maker.is_here())
             mapped(*element.errors, "Close", [&] { file->commit(); });
     }
 

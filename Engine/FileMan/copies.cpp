@@ -26,6 +26,8 @@ public:
     CCopyPlace(std::string path, std::string temporary) : path_(std::move(path)), temporary_(std::move(temporary)) {}
     ~CCopyPlace()
     {
+        if (!maker_.is_here())
+            return;
         const CFMPath path(temporary_);
         try {
             CFMError record;
@@ -37,12 +39,14 @@ public:
     CCopyPlace &operator=(const CCopyPlace &) = delete;
 
     const std::string &Path() const { return path_; }
+    bool IsUsable() const { return maker_.is_here(); }
 
     unsigned version = 0;       // of the copies: whoever has an older one open opens it again
     bool isChanged = false;     // a stream, since its last Commit or Revert
     bool isBroughtBack = false; // there is an element now, if there was none
 
 private:
+    const platform::Maker maker_;
     const std::string path_, temporary_;
 };
 using PlacePtr = std::shared_ptr<CCopyPlace>;

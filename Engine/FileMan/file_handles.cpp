@@ -13,7 +13,7 @@
 namespace {
 
 struct Handles {
-    platform::Mutex mutex;
+    platform::WholeMutex mutex;
     std::map<uint32_t, std::shared_ptr<CFMStream>> streams;
     uint32_t last = FileManager::FIRST_HANDLE - 1;
 };

@@ -15,6 +15,7 @@
 
 #include "FileMan/errors.h"
 #include "FileMan/fmpath.h"
+#include "Platform/forks.h"
 
 class CFMFile;
 using ErrorPtr = std::shared_ptr<CFMError>;
@@ -38,9 +39,12 @@ struct CFileHandle {
     CFileHandle(const CFileHandle &) = delete;
     CFileHandle &operator=(const CFileHandle &) = delete;
 
+    // Not in a forked child, where it may only be closed; what lies in memory is the child's own.
+    bool IsUsable() const { return kind & FM_MEMORY || maker.is_here(); }
     bool IsExclusive() const { return (mode & FM_SHARE) == 0 || (mode & FM_SHARE) == FM_EXCLUSIVE; }
 
     CFMFile &backEnd;
+    const platform::Maker maker;
     const std::string name; // its path; a storage's ends with its separator
     const std::string key;  // ElementKey() of it, when it was opened
     uint32_t mode, kind;

@@ -5,6 +5,11 @@
 #include "Ground/file_manager.h"
 #include "fm.h"
 
+CFMManager::CFMManager()
+{
+    platform::in_every_child([] { Instance().elements.BeginChild(); });
+}
+
 CFMManager &CFMManager::Instance()
 {
     static CFMManager &manager = *new CFMManager;

@@ -35,10 +35,10 @@ public:
     CFMStreamExcp *FindStream(uint64_t address);
 
 private:
-    CFMManager() = default;
+    CFMManager();
 
     bool isStarted_ = false;
-    platform::Mutex streamsMutex_;
+    platform::WholeMutex streamsMutex_;
     std::map<uint64_t, CFMStreamExcp *> streams_;
 };
 

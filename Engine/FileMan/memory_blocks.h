@@ -43,6 +43,6 @@ public:
     void Clear();
 
 private:
-    mutable platform::Mutex mutex_;
+    mutable platform::WholeMutex mutex_;
     std::map<std::string, BlockPtr> blocks_;
 };

@@ -75,6 +75,18 @@ void CFileRegister::Clear()
     released_.notify_all();
 }
 
+void CFileRegister::BeginChild()
+{
+    const std::lock_guard guard(mutex_);
+    std::erase_if(entries_, [](const auto &entry) { return entry.first[0] != '*'; });
+    locks_ = 0;
+    for (auto &[key, entry] : entries_) {
+        if (entry.lockThread != std::this_thread::get_id())
+            entry.lockOwner = nullptr;
+        locks_ += entry.lockOwner ? 1 : 0;
+    }
+}
+
 const CFileRegister::Entry *CFileRegister::find(const std::string &key) const
 {
     const auto entry = entries_.find(key);

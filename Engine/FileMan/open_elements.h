@@ -21,6 +21,8 @@ public:
     void Unregister(const CFileHandle &element); // does nothing for one that is not registered
     std::vector<CFileHandle *> OpenElements() const;
     void Clear();
+    // In a forked child, which has nothing open but what lies in memory, and no thread but one.
+    void BeginChild();
 
     // Whether the element is open. A compound storage is while anything in it is, and a file is while it is open as
     // the compound file that it holds.
@@ -54,7 +56,7 @@ private:
     void releaseLock(Entry &entry, const CFileHandle &stream);
     bool waitForLock(std::unique_lock<platform::Mutex> &guard, const std::string &key) const;
 
-    mutable platform::Mutex mutex_;
+    mutable platform::WholeMutex mutex_;
     mutable platform::Condition released_;
     std::map<std::string, Entry> entries_;
     std::atomic<int> locks_{0}; // so that reads and writes cost nothing while there are none

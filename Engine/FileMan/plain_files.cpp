@@ -59,6 +59,8 @@ public:
 
     void Close(CFileHandle &element) override
     {
+        if (element.isLocked && element.maker.is_here()) // a forked child may have a copy
+            platform::unlock_file(mine(element).file);
         if (const int file = std::exchange(mine(element).file, -1); file >= 0)
             check(platform::close_file(file) == 0, element, "Close");
     }

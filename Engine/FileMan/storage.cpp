@@ -108,11 +108,14 @@ void CFMStorageExcp::Close()
 }
 
 // The storage itself or a copy of it, in which its elements are.
-CFileHandle &CFMStorageExcp::working() const { return handle_->backEnd.Working(*handle_, false); }
+CFileHandle &CFMStorageExcp::working() const
+{
+    CCheck::IsUsable(handle_, *errors_);
+    return handle_->backEnd.Working(*handle_, false);
+}
 
 HandlePtr CFMStorageExcp::openElement(const char *name, uint32_t kind, uint32_t mode)
 {
-    CCheck::IsOpened(handle_, *errors_);
     CFileHandle &storage = working();
     if (!leads_to(storage, name, kind))
         Fail(*errors_, FM_INVALID_NAME, "CFMStorageExcp::OpenElement");
@@ -160,7 +163,7 @@ void CFMStorageExcp::OpenStorage(const char *name, uint32_t mode, CFMStorageExcp
 void CFMStorageExcp::Commit()
 {
     Guarded(*errors_, "CFMStorage::Commit", [&] {
-        CCheck::IsOpened(handle_, *errors_);
+        CCheck::IsUsable(handle_, *errors_);
         handle_->backEnd.Commit(*handle_);
     });
 }
@@ -168,7 +171,7 @@ void CFMStorageExcp::Commit()
 void CFMStorageExcp::Revert()
 {
     Guarded(*errors_, "CFMStorage::Revert", [&] {
-        CCheck::IsOpened(handle_, *errors_);
+        CCheck::IsUsable(handle_, *errors_);
         handle_->backEnd.Revert(*handle_);
     });
 }
@@ -278,7 +281,6 @@ void CFMStorageExcp::GetStorageType(uint16_t &kind)
 void CFMStorageExcp::EnumFirstElement(const char *pattern, char *buffer, int size, uint16_t &kind, bool &found)
 {
     Guarded(*errors_, "CFMStorage::EnumFirstElement", [&] {
-        CCheck::IsOpened(handle_, *errors_);
         handle_->found = working().backEnd.EnumElements(working(), pattern);
         handle_->nextFound = 0;
         hand_out_next(*handle_, buffer, size, kind, found, *errors_);
@@ -296,7 +298,6 @@ void CFMStorageExcp::EnumNextElement(char *buffer, int size, uint16_t &kind, boo
 bool CFMStorageExcp::IsExistingElement(const char *name)
 {
     return Guarded(*errors_, "CFMStorage::IsExistingElement", [&] {
-        CCheck::IsOpened(handle_, *errors_);
         return working().backEnd.IsExistingElement(working(), name);
     });
 }

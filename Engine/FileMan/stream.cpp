@@ -69,7 +69,11 @@ const CFMStreamExcp &CFMStreamExcp::operator=(CFMStreamExcp &source)
 bool CFMStreamExcp::IsOpen() const { return handle_ != nullptr; }
 
 // The stream itself or a copy, on which reads and writes go.
-CFileHandle &CFMStreamExcp::working(bool changes) const { return handle_->backEnd.Working(*handle_, changes); }
+CFileHandle &CFMStreamExcp::working(bool changes) const
+{
+    CCheck::IsUsable(handle_, *errors_);
+    return handle_->backEnd.Working(*handle_, changes);
+}
 
 void CFMStreamExcp::take(HandlePtr handle)
 {
@@ -166,7 +170,6 @@ uint32_t CFMStreamExcp::Seek(int32_t offset, uint32_t origin)
 uint32_t CFMStreamExcp::Tell()
 {
     return Guarded(*errors_, "CFMStream::Tell", [&] {
-        CCheck::IsOpened(handle_, *errors_);
         CFileHandle &stream = working();
         return narrow(stream.backEnd.Tell(stream) - handle_->startOffset, "CFMStream::Tell", *errors_);
     });
@@ -260,7 +263,7 @@ void CFMStreamExcp::Commit()
 void CFMStreamExcp::Revert()
 {
     Guarded(*errors_, "CFMStream::Revert", [&] {
-        CCheck::IsOpened(handle_, *errors_);
+        CCheck::IsUsable(handle_, *errors_);
         handle_->backEnd.Revert(*handle_);
     });
 }
@@ -268,7 +271,7 @@ void CFMStreamExcp::Revert()
 void CFMStreamExcp::cloneInto(CFMStreamExcp &target, bool isView)
 {
     const std::lock_guard guard(manager().globalLock);
-    CCheck::IsOpened(handle_, *errors_);
+    CCheck::IsUsable(handle_, *errors_);
     const HandlePtr clone = handle_->backEnd.Clone(*handle_, target.errors_);
     clone->parent = handle_->parent;
     clone->startOffset = isView ? clone->backEnd.Tell(clone->backEnd.Working(*clone, false)) : handle_->startOffset;
@@ -292,7 +295,6 @@ void CFMStreamExcp::OpenAtOffset(CFMStreamExcp &target)
 uint32_t CFMStreamExcp::GetStreamSize()
 {
     return Guarded(*errors_, "CFMStream::GetStreamSize", [&] {
-        CCheck::IsOpened(handle_, *errors_);
         CFileHandle &stream = working();
         return narrow(stream.backEnd.GetSize(stream), "CFMStream::GetStreamSize", *errors_);
     });

@@ -33,6 +33,7 @@ ZOVERR PlainFile::open(const std::string &name, int32_t mode)
         return platform::file_error(ZOV_FILE_OPEN);
     hasPositions_ = platform::file_size(file_) >= 0;
     position_ = 0;
+    maker_ = {};
     drop_ahead();
     return ZOV_OK;
 }
@@ -104,6 +105,8 @@ ZOVERR PlainFile::read_on(void *buffer, uint32_t count, uint32_t &done)
 ZOVERR PlainFile::write(const void *data, uint32_t count, uint32_t &done)
 {
     done = 0;
+    if (hasPositions_ && !maker_.is_here())
+        return ZOV_FILE_ACCESS;
     if (position_ + count > INT32_MAX)
         return ZOV_FILE_WRITE;
     size_t put;

@@ -13,7 +13,7 @@ TemporaryFile::TemporaryFile(const char *prefix, const char *extension)
 
 TemporaryFile::~TemporaryFile()
 {
-    if (!name_.empty())
+    if (!name_.empty() && maker_.is_here())
         platform::remove_file(name_);
 }
 
@@ -25,6 +25,6 @@ TemporaryFolder::TemporaryFolder(const char *prefix)
 TemporaryFolder::~TemporaryFolder()
 {
     std::error_code ignored;
-    if (!name_.empty())
+    if (!name_.empty() && maker_.is_here())
         std::filesystem::remove_all(name_, ignored);
 }

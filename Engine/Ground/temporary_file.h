@@ -1,7 +1,10 @@
-// A name for a temporary file that only this process and its user can open; the file is removed with the object.
+// A name for a temporary file that only this process and its user can open; the file is removed with the object, but not
+// with the copy that a forked child has of it.
 #pragma once
 
 #include <string>
+
+#include "Platform/forks.h"
 
 class TemporaryFile {
 public:
@@ -15,6 +18,7 @@ public:
 
 private:
     std::string name_;
+    const platform::Maker maker_;
 };
 
 // The same for a folder, with whatever lies in it then.
@@ -29,4 +33,5 @@ public:
 
 private:
     std::string name_;
+    const platform::Maker maker_;
 };

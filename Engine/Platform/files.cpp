@@ -194,8 +194,10 @@ bool remove_unlocked(const std::string &path)
     const int file = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC); // held until it is gone
     const bool done = (file < 0 || lock_file_soon(file) || errno != EWOULDBLOCK) && unlink(path.c_str()) == 0;
     const int reason = errno;
-    if (file >= 0)
+    if (file >= 0) {
+        unlock_file(file); // a program that is being started may have a copy
         close(file);
+    }
     errno = reason;
     return done;
 }

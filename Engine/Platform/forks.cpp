@@ -34,6 +34,7 @@ struct Gate {
     int running = 0;
     std::vector<Handlers> handlers;
     std::vector<Renewed> renewed;
+    std::vector<Mutex *> whole; // locks that a fork takes
 };
 
 Gate &gate()
@@ -54,10 +55,19 @@ void before_fork()
     for (const Handlers &one : all.handlers)
         if (one.before)
             one.before();
+    for (Mutex *const one : all.whole)
+        one->lock();
+}
+
+void give_back_locks()
+{
+    for (Mutex *const one : gate().whole)
+        one->unlock();
 }
 
 void in_parent()
 {
+    give_back_locks();
     for (const Handlers &one : gate().handlers)
         if (one.inParent)
             one.inParent();
@@ -70,6 +80,7 @@ void in_child()
     forkCount.fetch_add(1, std::memory_order_relaxed); // first: from here on the parent's locks are free
     for (const Renewed &one : gate().renewed)
         one.make(one.place);
+    give_back_locks();
     for (const Handlers &one : gate().handlers)
         one.inChild();
     gate().running = 0;
@@ -101,6 +112,18 @@ void forget_in_children(const void *place) noexcept
 {
     const std::lock_guard lock(gate().mutex);
     std::erase_if(gate().renewed, [place](const Renewed &one) { return one.place == place; });
+}
+
+WholeMutex::WholeMutex()
+{
+    const std::lock_guard lock(gate().mutex);
+    gate().whole.push_back(this);
+}
+
+WholeMutex::~WholeMutex()
+{
+    const std::lock_guard lock(gate().mutex);
+    std::erase(gate().whole, this);
 }
 
 Undivided::Undivided() : counts_(!forks_now)

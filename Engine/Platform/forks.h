@@ -6,6 +6,9 @@
 //   what it guarded               may be half done: a word that was being looked up does no harm, a module that was being
 //                                 started does. So a fork waits for work that is Undivided
 //   threads, and who is at work   are kept in a PerProcess, which is as new in every child
+//
+// Files are the other way round: they are the parent's still. The child has copies of its objects, and their end there
+// must write, remove and unlock nothing: a Maker tells.
 #pragma once
 
 #include <cstdint>
@@ -23,6 +26,15 @@ void in_every_child(void (*work)());
 
 // For a lock that must not be forked while another thread holds it: `before` takes it, the other two give it back.
 void around_forks(void (*before)(), void (*inParent)(), void (*inChild)());
+
+// Which process made an object.
+class Maker {
+public:
+    bool is_here() const { return forks_ == forks(); }
+
+private:
+    uint32_t forks_ = forks();
+};
 
 // While one lives, a fork waits; but not for ever, as the work may itself wait for the thread that forks.
 class QV_SHARED Undivided {

@@ -63,6 +63,14 @@ private:
     std::atomic<uint32_t> word_{0};
 };
 
+// One that a fork waits for, so that the child finds whole what it guards: a register of what is open. Held for moments only,
+// and no other lock is taken under it.
+class WholeMutex : public Mutex {
+public:
+    WholeMutex();
+    ~WholeMutex();
+};
+
 // The thread that has it may take it again.
 class RecursiveMutex {
 public:

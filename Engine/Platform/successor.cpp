@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <limits.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -20,8 +21,10 @@ public:
     ~Opened()
     {
         const int reason = errno;
-        if (file_ >= 0)
+        if (file_ >= 0) {
+            flock(file_, LOCK_UN); // also where a program that is being started has a copy
             close(file_);
+        }
         errno = reason;
     }
     Opened(const Opened &) = delete;
@@ -128,7 +131,7 @@ bool put_in_place(const std::string &file, const std::string &path)
 Successor::~Successor()
 {
     const int reason = errno;
-    if (!work_.empty() && work_ != path_)
+    if (!work_.empty() && work_ != path_ && maker_.is_here())
         unlink(work_.c_str());
     errno = reason;
 }
@@ -151,6 +154,8 @@ bool Successor::begin()
 
 bool Successor::take_place()
 {
+    if (!maker_.is_here())
+        return refuse(EWOULDBLOCK);
     if (work_ != path_ && !put_in_place(work_, path_))
         return false;
     work_.clear();

@@ -19,9 +19,11 @@
 #include <sys/types.h>
 #include <vector>
 
-#include "descriptor.h"
+#include "Platform/descriptor.h"
 
 namespace child_process {
+
+using platform::Descriptor, platform::LastingDescriptor;
 
 struct Program {
     std::string path;                   // full

@@ -10,6 +10,7 @@
 //
 // Failures are thrown as cfb::Error. Any thread may call at any time. A file is opened once in a process, and kept from
 // other programs while it is open; its elements keep it open. Whoever finds it in use waits a second before he gives up.
+// A forked child is another program, too: the objects that it has of its parent may only be destroyed there.
 #pragma once
 
 #include <cstdint>
@@ -20,6 +21,7 @@
 #include <vector>
 
 #include "Platform/files.h"
+#include "Platform/forks.h"
 
 namespace cfb {
 
@@ -123,6 +125,7 @@ private:
     struct State;
     explicit File(std::unique_ptr<State> state);
     std::unique_ptr<State> state_;
+    const platform::Maker maker_;
     bool isShared_ = false;
     std::optional<platform::FileId> id_; // unless nobody else is to find it
 };

@@ -53,7 +53,7 @@ public:
     // Null: it is the caller's now, until he calls leave().
     std::shared_ptr<File> enter(platform::FileId id)
     {
-        std::unique_lock lock(mutex_);
+        std::unique_lock<platform::Mutex> lock(mutex_);
         std::shared_ptr<File> file;
         changed_.wait(lock, [&] {
             const auto [entry, isNew] = files_.try_emplace(id);
@@ -82,19 +82,13 @@ public:
     }
 
 private:
+    // A child has none of them open; other programs do.
     OpenFiles()
     {
-        platform::around_forks([] { all().mutex_.lock(); }, [] { all().mutex_.unlock(); }, [] { all().begin_child(); });
+        platform::in_every_child([] { all().files_.clear(); });
     }
 
-    // Whoever was opening or closing a file does not exist here.
-    void begin_child()
-    {
-        std::erase_if(files_, [](const auto &entry) { return entry.second.expired(); });
-        mutex_.unlock();
-    }
-
-    platform::Mutex mutex_;
+    platform::WholeMutex mutex_;
     platform::Condition changed_;
     std::map<platform::FileId, std::weak_ptr<File>> files_;
 };
@@ -122,8 +116,10 @@ struct OpenedFile {
     int file;
     ~OpenedFile()
     {
-        if (file >= 0)
-            platform::close_file(file);
+        if (file < 0)
+            return;
+        platform::unlock_file(file); // a program that is being started may have a copy
+        platform::close_file(file);
     }
     int take() { return std::exchange(file, -1); }
 };
@@ -394,9 +390,14 @@ bool lies_in(const Node *node, const Node *storage)
 
 File::File(std::unique_ptr<State> state) : state_(std::move(state)) {}
 
-// Whoever opens the file next waits until it is closed.
+// Whoever opens the file next waits until it is closed. In a forked child it lies as another thread may have left it, half
+// changed.
 File::~File()
 {
+    if (!maker_.is_here()) {
+        static_cast<void>(state_.release());
+        return;
+    }
     state_.reset();
     if (id_)
         OpenFiles::all().leave(*id_);

@@ -27,7 +27,7 @@ constexpr uint64_t MOST_BYTES = uint64_t(1) << 31; // readers of small-sector fi
 
 } // namespace
 
-Sectors::Sectors(int file, bool writable) : file_(file), writable_(writable) {}
+Sectors::Sectors(int file, bool writable) : writable_(writable) { file_ = platform::Descriptor(file); }
 
 // What a commit that never came had added to the file's end goes, and so do free sectors there.
 Sectors::~Sectors()
@@ -41,7 +41,7 @@ Sectors::~Sectors()
         (platform::file_size(file_) > bytes ? platform::sync_file(file_)
                                             : int64_t(marks_.size() - used) * size_ > WORTH_TAKING))
         platform::resize_file(file_, bytes);
-    platform::close_file(file_);
+    platform::unlock_file(file_); // also where a program that is being started has a copy
 }
 
 void Sectors::read_raw(uint64_t position, void *buffer, size_t count) const

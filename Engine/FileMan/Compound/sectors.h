@@ -17,6 +17,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "Platform/descriptor.h"
+
 namespace cfb {
 
 enum : uint32_t {
@@ -88,7 +90,7 @@ private:
     bool read_around(const Chain &chain, uint64_t position, char *to, size_t count) const;
     void read_raw(uint64_t position, void *buffer, size_t count) const;
 
-    int file_;
+    platform::LastingDescriptor file_; // a worker that lives on keeps nobody out
     bool writable_;
     uint32_t size_ = 512; // bytes of a sector; 4096 in some files of others
 

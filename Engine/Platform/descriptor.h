@@ -1,4 +1,4 @@
-// Descriptors that close by themselves.
+// Descriptors that close by themselves, for rooms and modules.
 #pragma once
 
 #include <unistd.h>
@@ -6,7 +6,7 @@
 
 #include "Platform/forks.h"
 
-namespace child_process {
+namespace platform {
 
 class Descriptor {
 public:
@@ -38,9 +38,9 @@ class LastingDescriptor {
 public:
     LastingDescriptor()
     {
-        platform::renew_in_children(&file_, [](void *file) { static_cast<Descriptor *>(file)->reset(); });
+        renew_in_children(&file_, [](void *file) { static_cast<Descriptor *>(file)->reset(); });
     }
-    ~LastingDescriptor() { platform::forget_in_children(&file_); }
+    ~LastingDescriptor() { forget_in_children(&file_); }
     LastingDescriptor &operator=(Descriptor &&other) noexcept
     {
         file_ = std::move(other);
@@ -54,4 +54,4 @@ private:
     Descriptor file_;
 };
 
-} // namespace child_process
+} // namespace platform
