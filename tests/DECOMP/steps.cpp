@@ -2,6 +2,7 @@
 // leave alone.
 #include "DECOMP/steps.h"
 
+#include <cmath>
 #include <doctest/doctest.h>
 #include <functional>
 #include <string>
@@ -756,6 +757,42 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
         CHECK(Contains(Widened(photograph, 30), found[0]));
         CHECK(Contains(found[0], Widened(photograph, -30)));
     }
+}
+
+TEST_CASE("print on a tint of dots is no photograph")
+{
+    const RECT box = {300, 300, 1300, 800}, text = {350, 350, 1250, 750};
+    DrawnPage page(2480, 1200);
+    page.text(text);
+    CImage grey;
+    page.scan(grey);
+    for (int y = box.top; y < box.bottom; ++y)
+        for (int x = box.left; x < box.right; ++x)
+            if (!page.image.GetPixel(x, y)) // not quite even, as printed tints are
+                grey.GetLineAddress(y)[x] =
+                    uint8_t(180 + 50 * std::sin(x * 1.15) * std::sin(y * 1.15) + (x / 24 * 7 + y / 24 * 5) % 18);
+    PageContext c(page);
+    c.target = &grey;
+    CHECK(FindPhotographs(c).empty());
+}
+
+TEST_CASE("marks in a picture are looked at on its smaller source, where the last piece of a line may be nothing")
+{
+    const RECT photograph = {300, 300, 1300, 800};
+    DrawnPage page(2480, 1200);
+    for (int i = 0; i < 20; ++i)
+        page.fill({400 + 24 * i, 500, 400 + 24 * i + (i < 19 ? 16 : 25), 530}); // 481 pixels, looked at 60 by 60
+    CImage grey;
+    grey.Create({1240, 600}, {150, 150}, 8);
+    for (int y = 0; y < 600; ++y)
+        for (int x = 0; x < 1240; ++x)
+            grey.GetLineAddress(y)[x] = uint8_t(Contains(photograph, {2 * x, 2 * y, 2 * x + 2, 2 * y + 2})
+                                                    ? 60 + (x / 9 * 50 + y / 7 * 70) % 130 + x % 9 * 3
+                                                    : 245);
+    PageContext c(page);
+    c.target = &grey;
+    c.scale = 2;
+    CHECK(FindPhotographs(c).size() == 1);
 }
 
 TEST_CASE("layouts differ by the order in which words are read, not by the edges of their blocks")

@@ -289,6 +289,23 @@ Tone tone_of(const Shades &shades, const RECT &area)
     return {many ? Kind::Photograph : Kind::Even, peaks.main(), 4 * toned > 3 * Area(area)};
 }
 
+// Between letters the lightest spots of a tint, or of its dots, hardly differ: of 42 boxes .93 of the cells lie as near, of
+// photographs with marks in lines .73 at most.
+bool has_one_shade(const Shades &shades, const RECT &area)
+{
+    constexpr int NEAR = 24; // levels
+    std::vector<int> levels;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            levels.push_back(shades.level(x, y));
+    std::sort(levels.begin(), levels.end());
+    const size_t most = levels.size() * 9 / 10;
+    for (size_t i = 0; i + most < levels.size(); ++i)
+        if (levels[i + most] - levels[i] < NEAR)
+            return true;
+    return false;
+}
+
 // Between the letters of a line there is one level: of 40 texts on panels it had .47 of the pixels at least, in the rows of
 // balusters and coins of photographs .37 at most. Of a ground that runs from light to dark a short piece is even, too.
 bool stands_on_even_ground(const Context &c, const RECT &line)
@@ -301,8 +318,11 @@ bool stands_on_even_ground(const Context &c, const RECT &line)
     uint64_t even = 0, all = 0;
     for (int left = line.left; left < line.right; left += 2 * Height(line)) {
         const int right = std::min(left + 2 * Height(line), int(line.right));
-        const LevelCounts levels =
-            levels_in(c.target, {on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)}, 1);
+        const RECT piece = Intersect({on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)},
+                                     c.target->Bounds());
+        if (Empty(piece)) // of the smaller source nothing may be left
+            continue;
+        const LevelCounts levels = levels_in(c.target, piece, 1);
         uint64_t around = 0, most = 0;
         for (size_t level = 0; level < levels.size(); ++level) {
             around += levels[level];
@@ -318,7 +338,7 @@ bool stands_on_even_ground(const Context &c, const RECT &line)
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
 // are black by now, do not count.
-bool holds_print(const Context &c, const RECT &area, std::vector<RECT> titles)
+bool holds_print(const Context &c, const RECT &area, std::vector<RECT> titles, bool hasOneShade)
 {
     constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
     std::erase_if(titles, [&](const RECT &panel) { return Contains(panel, area); });
@@ -342,7 +362,8 @@ bool holds_print(const Context &c, const RECT &area, std::vector<RECT> titles)
     const PrintLines print(std::move(marks));
     int inLines = 0;
     for (const auto &[line, letters] : print.lines)
-        if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) && stands_on_even_ground(c, line)) {
+        if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) &&
+            (hasOneShade || stands_on_even_ground(c, line))) {
             inLines += letters;
             if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.letters))
                 return true;
@@ -372,9 +393,9 @@ std::vector<RECT> FindPhotographs(const Context &c)
             shades.cells_of({scaled(text.left), scaled(text.top), scaled(text.right), scaled(text.bottom)});
         panels.push_back({cells, shades.ground_of(cells)});
     }
-    const auto take = [&](const RECT &r) {
+    const auto take = [&](const RECT &r, const RECT &cells) {
         stop_point();
-        const bool isPicture = !Empty(r) && !holds_print(c, r, turned);
+        const bool isPicture = !Empty(r) && !holds_print(c, r, turned, has_one_shade(shades, cells));
         if (isPicture)
             found.push_back(r);
         return isPicture;
@@ -389,7 +410,7 @@ std::vector<RECT> FindPhotographs(const Context &c)
         const Tone tone = tone_of(shades, area);
         const bool isPhotograph = tone.kind == Kind::Photograph;
         if (tone.kind == Kind::Mixed ||
-            (isPhotograph && 2 * Area(area) < Area(all) && take(on_page(shades.ends_of(area)))))
+            (isPhotograph && 2 * Area(area) < Area(all) && take(on_page(shades.ends_of(area)), area)))
             continue;
         // A photograph may lie on a panel, or touch a bar with print.
         const auto stands_out = [&](int x, int y) {
@@ -400,7 +421,7 @@ std::vector<RECT> FindPhotographs(const Context &c)
             const auto meets = [&](const RECT &text) { return Overlap(text, r); };
             if (!SameRect(part, area) && std::none_of(turned.begin(), turned.end(), meets) &&
                 tone_of(shades, part).kind == Kind::Photograph)
-                take(r);
+                take(r, part);
         }
     }
     return found;
