@@ -126,6 +126,9 @@ bool find_run(Gap &gap, int32_t threshold, Value &&value)
     return longest > 0;
 }
 
+constexpr int32_t NARROWEST = 14; // columns of a fold or gutter
+
+// Copies have a thin line in the fold. It is none by itself, and does not part the white on its sides.
 void look_for_fold(const CImage &image, int32_t top, int32_t bottom, Gap &gap)
 {
     std::vector<uint8_t> column(size_t(image.Height()) / 8 + 8);
@@ -139,15 +142,20 @@ void look_for_fold(const CImage &image, int32_t top, int32_t bottom, Gap &gap)
     }
     const int32_t threshold = int32_t((bottom - top) * 0.9);
     const auto darkness = [&](int32_t x) { return black[size_t(x - gap.from)]; };
-    if (find_run(gap, threshold, darkness))
+    if (find_run(gap, threshold, darkness) && gap.runTo - gap.runFrom > NARROWEST) {
         gap.kind = 2 * gap.coverage;
-    else if (find_run(gap, threshold, [&](int32_t x) { return bottom - darkness(x) - top; }))
+        return;
+    }
+    std::replace_if(
+        black.begin(), black.end(), [&](int32_t count) { return count > threshold; }, 0);
+    if (find_run(gap, threshold, [&](int32_t x) { return bottom - darkness(x) - top; }) &&
+        gap.runTo - gap.runFrom > NARROWEST)
         gap.kind = 2 * gap.coverage + 1;
 }
 
 int32_t choose_cut(CImage &image, const std::vector<Gap> &gaps)
 {
-    constexpr int32_t NARROWEST = 14, WORST = 5;
+    constexpr int32_t WORST = 5;
     int32_t best = WORST, widest = NARROWEST, cut = -1;
     for (const Gap &gap : gaps)
         best = std::min(best, gap.kind);
