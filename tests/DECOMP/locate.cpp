@@ -1,6 +1,7 @@
 // Whole pages through the exported functions.
 #include <atomic>
 #include <chrono>
+#include <cstring>
 #include <doctest/doctest.h>
 #include <random>
 #include <string>
@@ -183,6 +184,33 @@ TEST_CASE("columns run around a quotation and around a picture")
         CHECK(Contains(Widened(parts[i], 16), zones[i]));
         CHECK(Contains(zones[i], Widened(parts[i], -40)));
     }
+}
+
+TEST_CASE("a typed paragraph is one text, though spaces that make its lines end even lie below each other")
+{
+    constexpr int LETTER = 32; // and a space
+    const std::vector<const char *> paragraphs[] = {{"d)  Convey  the  object  code  by  offering  access  from  a",
+                                                     "designated  place  (gratis  or  for  a  charge),  and  offer",
+                                                     "equivalent  access to the  Corresponding  Source in the same",
+                                                     "way through the same place at no further charge."},
+                                                    {"The  combined  work  need  only contain  one  copy  of  this",
+                                                     "License,  and multiple  identical Invariant  Sections may be",
+                                                     "replaced with a single copy."}};
+    DrawnPage page(2480, 3508);
+    int y = 300;
+    for (const std::vector<const char *> &lines : paragraphs) {
+        for (const char *line : lines) {
+            for (int i = 0; line[i]; ++i)
+                if (const int x = 280 + i * LETTER, top = std::strchr("acemnorsuvwxz", line[i]) ? 9 : 0; line[i] != ' ')
+                    page.frame({x, y + top, x + 24, y + 33}, 5);
+            y += 57;
+        }
+        y += 57;
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        for (int k = 0; k < i; ++k)
+            CHECK_FALSE(OverlapDown(page.image.Zone(i).rect, page.image.Zone(k).rect));
 }
 
 TEST_CASE("columns stay apart where the last one is short and where words of two touch")

@@ -3,6 +3,7 @@
 #include "DECOMP/blocks/segmentation.h"
 
 #include "DECOMP/pipeline.h"
+#include "DECOMP/real_pages/typed_lines.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
@@ -366,6 +367,7 @@ bool SegmentReducedImage(Context &c)
 
     clear_line_blocks(c, page, 1);
     c.reduced = page;
+    CloseTypedSpaces(c, page);
     Smearing smearing{c, page};
     const int least = least_margin(c);
     while ((smearing.smear() || smearing.margin < least) && smearing.margin < MAX_MARGIN)

@@ -25,7 +25,7 @@ public:
         const std::vector<GapRun> runs =
             gaps_.runs(narrow, {(4 * height_ + 4) / 5, height_, &ends_}, [&](const GapRun &run) {
                 const auto wide = std::count_if(run.gaps.begin(), run.gaps.end(), [&](size_t g) { return is_wide(g); });
-                return run.gaps.size() > 1 && 2 * wide >= std::ssize(run.gaps);
+                return run.gaps.size() > 1 && 2 * wide > std::ssize(run.gaps);
             });
         for (const GapRun &run : runs)
             for (const size_t g : run.gaps)

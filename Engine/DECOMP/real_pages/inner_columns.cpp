@@ -77,7 +77,8 @@ private:
     // The highest white strip with text on either side.
     RECT find_gutter(const RECT &area) const
     {
-        const int wide = ux_ / 18; // two words stand as far apart, but not in many lines
+        // Two words stand as far apart, but not in many lines.
+        const int wide = std::max(ux_ / 18, c_.words.least_gutter() / c_.reduceX);
         std::vector<int> height(size_t(std::max(Width(area), 0))); // of the strip that ends in this row
         int highest = uy_ * 3 / 4;
         RECT best{};

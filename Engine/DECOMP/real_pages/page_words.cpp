@@ -26,6 +26,13 @@ PageWords::PageWords(std::vector<RECT> words)
     rows_ = rows_of(std::move(words));
 }
 
+PageWords::PageWords(std::vector<RECT> words, const PageWords &single) : PageWords(std::move(words))
+{
+    space_ = std::max(space_, single.space_);
+    typed_ =
+        8 * single.space_ >= 7 * single.height_; // 40 typed pages: .93 and more; narrow columns set even: up to .77
+}
+
 int PageWords::usual_space() const
 {
     std::vector<int> spaces;
@@ -145,7 +152,8 @@ PageWords WordsOfPage(const Context &c)
                std::any_of(c.photographs.begin(), c.photographs.end(),
                            [&](const RECT &photograph) { return Overlap(photograph, word); });
     });
-    return PageWords(joined_at_spaces(PageWords(std::move(words))));
+    const PageWords single(std::move(words));
+    return PageWords(joined_at_spaces(single), single);
 }
 
 } // namespace decomp

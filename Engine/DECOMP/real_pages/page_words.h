@@ -22,6 +22,7 @@ class PageWords {
 public:
     PageWords() = default;
     explicit PageWords(std::vector<RECT> words);
+    PageWords(std::vector<RECT> words, const PageWords &single); // of which some were joined
 
     bool empty() const { return words_.empty(); }
     int count() const { return int(words_.size()); }
@@ -30,7 +31,9 @@ public:
     auto end() const { return words_.end(); }
     int height() const { return height_; } // of a usual word
     const RECT &area() const { return area_; }
-    int space() const { return space_; } // between the words of a text; typewriters leave more than a letter is high
+    int space() const { return space_; }  // between the words of a text; typewriters leave more than a letter is high
+    bool typed() const { return typed_; } // with spaces as wide as letters
+    int least_gutter() const { return typed_ ? wide() : 0; } // elsewhere gutters may be as narrow as a space
     int wide() const { return std::max(3 * height_ / 2, 11 * space_ / 5); } // white that is no space
     int step() const { return step_; } // from a word to the one below, in hundredths of its height; 0 for none
 
@@ -66,6 +69,7 @@ private:
 
     std::vector<PageWord> words_;
     int height_ = 0, tallest_ = 0, space_ = 0, step_ = 0;
+    bool typed_ = false;
     RECT area_{};
     PageRows rows_;
 };

@@ -133,7 +133,7 @@ private:
 
     // ---- runs ----
 
-    int least_gap() const { return (8 * height_ + 9) / 10; } // a space between words is none
+    int least_gap() const { return std::max((8 * height_ + 9) / 10, c_.words.least_gutter()); } // a space is none
 
     std::vector<Span> free_of(const std::vector<Span> &gaps, size_t row) const
     {
