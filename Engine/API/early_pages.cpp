@@ -61,6 +61,13 @@ ZOVERR prepare(HIMG page, const char *zones)
     return code == ZOV_OCR_NO_ZONES ? ZOV_OK : code; // a blank page has its place in the result
 }
 
+void prepare(ReadyPage &page, ZOVERR loaded, const char *zones)
+{
+    (page.image ? page.damage : page.code) = loaded;
+    if (page.image)
+        page.code = guarded([&] { return prepare(page.image, zones); });
+}
+
 } // namespace
 
 // One page is loaded at a time.
@@ -87,14 +94,12 @@ struct PageSource::EarlyPage {
     {
         *ZovGetThreadSettings() = circumstances.thread;
         const EarlyWork::Here here(work);
-        page.code = guarded([&] {
+        const ZOVERR loaded = guarded([&] {
             const std::lock_guard turn(stages.loading);
             return page.image.load();
         });
         filePageBehind = ZovGetThreadSettings()->filePage;
-        if (!page.image)
-            return;
-        page.code = guarded([&] { return prepare(page.image, zones); });
+        prepare(page, loaded, zones);
     }
     bool is_for(const Circumstances &now) const
     {
@@ -153,8 +158,7 @@ ReadyPage PageSource::next()
         give_up();
     }
     ReadyPage page;
-    page.code = page.image.load();
-    if (page.image)
-        page.code = prepare(page.image, zones_);
+    const ZOVERR loaded = page.image.load();
+    prepare(page, loaded, zones_);
     return page;
 }

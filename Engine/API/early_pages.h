@@ -50,7 +50,8 @@ private:
 
 struct ReadyPage {
     LoadedPage image;
-    ZOVERR code = ZOV_OK; // why it cannot be read; a page without zones can
+    ZOVERR code = ZOV_OK;   // why it cannot be read; a page without zones can
+    ZOVERR damage = ZOV_OK; // of its file: what was there is in the image
 };
 
 class PageSource {

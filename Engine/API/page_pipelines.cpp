@@ -1,14 +1,16 @@
 // Whole pages in one call: from the thread's image source to a document, and a row of files through four stages that
 // work side by side.
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstring>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <string>
+#include <system_error>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "API/answers.h"
@@ -18,6 +20,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
+#include "Ground/thread_settings.h"
 #include "Platform/files.h"
 #include "Platform/locks.h"
 #include "ocr.h"
@@ -34,17 +37,21 @@ bool is_read(ZOVERR code)
     return code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_STOPPED || code == ZOV_OCR_NO_ZONES;
 }
 
+// A file that was cut short is a failure also when the document has all that could be read.
 ZOVERR process_page(const char *document, const char *zones)
 {
+    ZOVERR damage;
     {
         const ReadyPage page = PageSource(zones).next();
         if (page.code != ZOV_OK)
             return page.code;
         const ZOVERR code = ZovRecognize(page.image, nullptr); // starts a new result
         if (code != ZOV_OK && code != ZOV_OCR_STOPPED)
-            return code;
+            return page.damage ? page.damage : code;
+        damage = page.damage;
     }
-    return ZovConvert2Doc(nullptr, document);
+    const ZOVERR code = ZovConvert2Doc(nullptr, document);
+    return code ? code : damage;
 }
 
 ZOVERR ask_feeder(bool &more)
@@ -68,8 +75,8 @@ struct NextPage {
 };
 
 // Every page of the source goes into the result file. A page that cannot be read ends the work; `done` tells how many
-// were read before.
-ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done)
+// were read before, and `damage` why something may be missing on them.
+ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *zones, int &done, ZOVERR &damage)
 {
     const size_t ahead = callback ? 1 : 3; // more would have to be ready before the host is called
     int32_t source = IMG_SOURCE_FILE;
@@ -81,6 +88,7 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
         {
             const ReadyPage page = pages.next();
             code = page.code;
+            damage = damage ? damage : page.damage;
             if (code == ZOV_OK) {
                 pages.work_ahead(ahead);
                 code = ZovRecognize(page.image, resultFile);
@@ -113,11 +121,14 @@ ZOVERR process_pages(const char *document, PROC_CALLBACKFN callback, const char 
     if (result.name().empty())
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
     int done = 0;
-    const ZOVERR code = read_pages(result.name().c_str(), callback, zones, done);
-    if (!done)
+    ZOVERR damage = ZOV_OK;
+    char file[1024] = "";
+    ZovGetImgFileName(file, sizeof file);
+    const ZOVERR code = read_pages(result.name().c_str(), callback, zones, done, damage);
+    if (!done && !damage)
         return code == ZOV_OK ? ZovSetError(ZOV_OCR_NO_TEXT, 0, "") : code;
-    const ZOVERR converted = ZovConvert2Doc(result.name().c_str(), document);
-    return code ? ZovSetError(code, 0, zones) : converted;
+    const ZOVERR converted = done ? ZovConvert2Doc(result.name().c_str(), document) : ZOV_OK;
+    return code ? ZovSetError(code, 0, zones) : converted ? converted : damage ? ZovSetError(damage, 0, file) : ZOV_OK;
 }
 
 // ---- forms ----
@@ -154,6 +165,18 @@ ZOVERR process_forms(const char *document, PROC_CALLBACKFN callback, const char 
 }
 
 // ---- a row of files ----
+
+// While one lives, the thread has the settings of a new one, as the threads of the stages do.
+class UsualSettings {
+public:
+    UsualSettings() { *ZovGetThreadSettings() = default_thread_settings(); }
+    ~UsualSettings() { *ZovGetThreadSettings() = hosts_; }
+    UsualSettings(const UsualSettings &) = delete;
+    UsualSettings &operator=(const UsualSettings &) = delete;
+
+private:
+    const ThreadSettingsBlock hosts_ = *ZovGetThreadSettings();
+};
 
 // Pages on their way from one stage to the next. An empty place in the end says that no more come.
 class Conveyor {
@@ -254,63 +277,93 @@ void write_result(HIMG page)
         platform::remove_file(name);
 }
 
+// A step that each page takes, ahead of time in a thread of its own. When the system has no thread left, a page takes it when
+// it is asked for.
+class Stage {
+public:
+    Stage(std::function<HIMG()> before, std::function<void(HIMG)> step)
+        : before_(std::move(before)), step_(std::move(step))
+    {
+        try {
+            thread_ = std::thread([this] {
+                const HostSilence silence;
+                while (const HIMG page = next())
+                    done_.put(page);
+                done_.put(nullptr);
+            });
+        } catch (const std::system_error &) {
+        }
+    }
+    ~Stage()
+    {
+        if (thread_.joinable())
+            thread_.join();
+    }
+
+    HIMG take() { return thread_.joinable() ? done_.take() : next(); } // null at the end
+
+private:
+    // Every page is handed on, whatever becomes of it.
+    HIMG next()
+    {
+        const HIMG page = before_();
+        if (page)
+            guarded([&] {
+                step_(page);
+                return ZOV_OK;
+            });
+        return page;
+    }
+
+    const std::function<HIMG()> before_;
+    const std::function<void(HIMG)> step_;
+    Conveyor done_;
+    std::thread thread_;
+};
+
 // Not 0 when the recognition was not to be had.
 ZOVERR process_files(const std::string &pattern)
 {
-    std::atomic<ZOVERR> refused{ZOV_OK};
     const std::vector<std::string> files = files_like(pattern);
-    Conveyor loaded, zoned, read;
+    size_t nextFile = 0;
+    std::atomic<ZOVERR> refused{ZOV_OK};
     Places places;
-    // Each stage hands on every page, whatever became of it, and ends with the one before.
-    const auto stage = [](Conveyor &from, Conveyor *to, auto work) {
-        return std::thread([&from, to, work] {
-            const HostSilence silence;
-            while (const HIMG page = from.take()) {
-                guarded([&] {
-                    work(page);
-                    return ZOV_OK;
-                });
-                if (to)
-                    to->put(page);
-            }
-            if (to)
-                to->put(nullptr);
-        });
+    const UsualSettings settings;
+    const HostSilence silence;
+    const auto load = [&]() -> HIMG {
+        while (nextFile < files.size()) {
+            places.take();
+            HIMG page = nullptr;
+            guarded([&] {
+                page = load_first_page(files[nextFile++]);
+                return ZOV_OK;
+            });
+            if (page)
+                return page;
+            places.give_back();
+        }
+        return nullptr;
     };
-    std::array<std::thread, 4> stages = {std::thread([&] {
-                                             const HostSilence silence;
-                                             for (const std::string &file : files) {
-                                                 places.take();
-                                                 HIMG page = nullptr;
-                                                 guarded([&] {
-                                                     page = load_first_page(file);
-                                                     return ZOV_OK;
-                                                 });
-                                                 if (page)
-                                                     loaded.put(page);
-                                                 else
-                                                     places.give_back();
-                                             }
-                                             loaded.put(nullptr);
-                                         }),
-                                         stage(loaded, &zoned,
-                                               [](HIMG page) {
-                                                   ZovPreprocessImg(page);
-                                                   ZovLocateZones(page, nullptr);
-                                               }),
-                                         stage(zoned, &read,
-                                               [&](HIMG page) {
-                                                   if (refused == ZOV_OK && recognize_in_turn(page) == ZOV_BUSY)
-                                                       refused = ZOV_BUSY;
-                                               }),
-                                         stage(read, nullptr, [&](HIMG page) {
-                                             if (refused == ZOV_OK)
-                                                 write_result(page);
-                                             ZovFreeImg(page);
-                                             places.give_back();
-                                         })};
-    for (std::thread &thread : stages)
-        thread.join();
+    Stage loaded(load, [](HIMG) {});
+    Stage zoned([&] { return loaded.take(); },
+                [](HIMG page) {
+                    ZovPreprocessImg(page);
+                    ZovLocateZones(page, nullptr);
+                });
+    Stage read([&] { return zoned.take(); },
+               [&](HIMG page) {
+                   if (refused == ZOV_OK && recognize_in_turn(page) == ZOV_BUSY)
+                       refused = ZOV_BUSY;
+               });
+    while (const HIMG page = read.take()) {
+        if (refused == ZOV_OK)
+            guarded([&] {
+                write_result(page);
+                return ZOV_OK;
+            });
+        ZovFreeImg(page);
+        places.give_back();
+    }
     return refused;
 }
 

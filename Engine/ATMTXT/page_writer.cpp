@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "ATMTXT/records.h"
+#include "Ground/file_turn.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -299,8 +300,9 @@ std::string page_records(const Page &page, AtmPage header)
 
 ZOVERR append_to_file(const char *file, const std::string &records)
 {
+    const FileTurn turn(file);
     uint32_t handle = 0;
-    if (ZovOpen(file, ZOV_READ_WRITE_CREATE, &handle) != ZOV_OK)
+    if (!turn || ZovOpen(file, ZOV_READ_WRITE_CREATE, &handle) != ZOV_OK)
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, file);
     uint32_t oldSize = 0;
     ZOVERR code = ZOV_OK;

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "Ground/early_work.h"
+#include "Ground/file_turn.h"
 #include "Ground/job_worker.h"
 #include "Ground/retry.h"
 #include "Ground/text.h"
@@ -196,8 +197,10 @@ bool host_wants_retry()
     int32_t answer = 0;
     if (EarlyWork *early = EarlyWork::here().get(); early && callback)
         early->ask_host();
-    else if (callback)
+    else if (callback) {
+        const FileTurn::AtHost there;
         in_host_thread([&] { answer = callback(0); });
+    }
     return answer == 1;
 }
 

@@ -103,16 +103,20 @@ void pack(const std::string &path)
     target.commit();
 }
 
+// `source` is the file that a failure concerns. Nobody else writes the edited one between the steps.
 template <class Work>
-ZOVERR edit(int32_t page, const char *path, const Work &work)
+ZOVERR edit(const char *path, int32_t page, const char *source, const Work &work)
 {
     return recorded(guarded([&]() -> ZOVERR {
-                        if (!path)
+                        if (!source)
                             throw ZOV_NULL_POINTER;
+                        const FileTurn turn(path ? path : "");
+                        if (!turn)
+                            throw ZOV_IMF_NO_FILE;
                         work();
                         return ZOV_OK;
                     }),
-                    page, path);
+                    page, source);
 }
 
 void save_as_last(HIMG image, int32_t format, const char *path) { check_code(ImfSave(path, format, image, 1)); }
@@ -121,12 +125,12 @@ void save_as_last(HIMG image, int32_t format, const char *path) { check_code(Imf
 
 ZOVERR ImfAppendPage(const char *path, int32_t format, const char *source, int32_t sourcePage)
 {
-    return edit(sourcePage, source, [&] { append_copy(path ? path : "", format, source, sourcePage); });
+    return edit(path, sourcePage, source, [&] { append_copy(path ? path : "", format, source, sourcePage); });
 }
 
 ZOVERR ImfInsertPage(HIMG image, int32_t format, const char *path, int32_t position)
 {
-    return edit(position, path, [&] {
+    return edit(path, position, path, [&] {
         save_as_last(image, format, path);
         move_last_page(path, position);
     });
@@ -134,7 +138,7 @@ ZOVERR ImfInsertPage(HIMG image, int32_t format, const char *path, int32_t posit
 
 ZOVERR ImfInsertPageCopy(const char *path, int32_t position, const char *source, int32_t sourcePage)
 {
-    return edit(sourcePage, source, [&] {
+    return edit(path, sourcePage, source, [&] {
         append_copy(path ? path : "", FF_KEEP, source, sourcePage);
         move_last_page(path, position);
     });
@@ -143,7 +147,7 @@ ZOVERR ImfInsertPageCopy(const char *path, int32_t position, const char *source,
 // The new page takes the place of the old one, which then stands behind it and goes.
 ZOVERR ImfUpdatePage(HIMG image, int32_t format, const char *path, int32_t page)
 {
-    return edit(page, path, [&] {
+    return edit(path, page, path, [&] {
         check_page(path, page);
         save_as_last(image, format, path);
         move_last_page(path, page);
@@ -153,7 +157,7 @@ ZOVERR ImfUpdatePage(HIMG image, int32_t format, const char *path, int32_t page)
 
 ZOVERR ImfUpdatePageCopy(const char *path, int32_t page, const char *source, int32_t sourcePage)
 {
-    return edit(sourcePage, source, [&] {
+    return edit(path, sourcePage, source, [&] {
         check_page(path ? path : "", page);
         append_copy(path, FF_KEEP, source, sourcePage);
         move_last_page(path, page);
@@ -163,10 +167,10 @@ ZOVERR ImfUpdatePageCopy(const char *path, int32_t page, const char *source, int
 
 ZOVERR ImfDeletePage(const char *path, int32_t page)
 {
-    return edit(page, path, [&] { delete_page(path, page); });
+    return edit(path, page, path, [&] { delete_page(path, page); });
 }
 
 ZOVERR ImfPackFile(const char *path)
 {
-    return edit(0, path, [&] { pack(path); });
+    return edit(path, 0, path, [&] { pack(path); });
 }

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "Ground/file_turn.h"
 #include "Ground/replace_file.h"
 #include "IMF/image_reader.h"
 #include "IMF/image_writer.h"
@@ -18,7 +19,7 @@ int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rec
 int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const RECT *rect, bool append);
 
 // The file that a page goes to: a new one, which takes the place of the old one when it is complete, or one that is
-// there and gets a further page.
+// there and gets a further page. Other threads that write it wait until this one is through.
 class PageTarget {
 public:
     PageTarget(const std::string &path, bool append);
@@ -31,6 +32,7 @@ public:
     void commit();
 
 private:
+    const FileTurn turn_;
     std::unique_ptr<FileReplacement> new_;
     uint32_t old_ = 0; // handle of a file that gets a further page
 };

@@ -29,6 +29,7 @@ struct Lines {
 
 void report(int32_t percent)
 {
+    const FileTurn::AtHost there;
     if (const ZOVERR answer = ImgCallback(percent, 0))
         throw tagZOVERR(answer);
 }
@@ -90,13 +91,14 @@ int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const REC
             report(reported = percent);
     }
     writer.finish();
+    const FileTurn::AtHost there;
     ImgCallback(100, 0);
     return writer.page_number();
 }
 
-PageTarget::PageTarget(const std::string &path, bool append)
+PageTarget::PageTarget(const std::string &path, bool append) : turn_(path)
 {
-    if (path.empty())
+    if (path.empty() || !turn_)
         throw ZOV_IMF_NO_FILE;
     if (append && has_content(path)) {
         if (ZovOpen(path.c_str(), ZOV_READ_WRITE, &old_))

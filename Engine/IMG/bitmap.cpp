@@ -92,8 +92,10 @@ void CImage::FreeBitmap()
 // What a virtual allocation answered; a derived class cannot store it by itself.
 bool CImage::keepBlock(uint8_t *bits)
 {
-    if (bits)
+    if (bits) {
         bits_ = bits;
+        ownsBitmap_ = true;
+    }
     return bits != nullptr;
 }
 
@@ -266,14 +268,24 @@ bool CImage::unshareBitmap()
 
 // ---- from one owner to another ----
 
+// Memory of a derived class's own goes with its image, so that its pixels are copied. Without room for them there is no bitmap
+// here then, and the source keeps its own.
 void CImage::moveBitmap(CImage &source)
 {
     ImageGuard guard;
-    shared_ = std::exchange(source.shared_, nullptr);
-    bits_ = std::exchange(source.bits_, nullptr);
-    allocated_ = std::exchange(source.allocated_, 0);
-    compressed_ = std::exchange(source.compressed_, 0);
-    ownsBitmap_ = std::exchange(source.ownsBitmap_, false);
+    if (source.bits_ && source.ownsBitmap_ && !source.allocated_) {
+        const size_t bytes = size_t(source.height_) * size_t(source.bytesPerLine_);
+        if (keepBlock(AllocBitmap((bytes + 3) / 4 * 4))) {
+            std::memcpy(bits_, source.bits_, bytes);
+            source.releaseBitmap();
+        }
+    } else {
+        shared_ = std::exchange(source.shared_, nullptr);
+        bits_ = std::exchange(source.bits_, nullptr);
+        allocated_ = std::exchange(source.allocated_, 0);
+        compressed_ = std::exchange(source.compressed_, 0);
+        ownsBitmap_ = std::exchange(source.ownsBitmap_, false);
+    }
     bitsPerPixel_ = source.bitsPerPixel_;
     bytesPerLine_ = source.bytesPerLine_;
     width_ = source.width_;
@@ -297,6 +309,8 @@ int32_t CImage::Attach(CImage &source)
         moveBitmap(source);
     else if (!GetImageArea(&source, nullptr, nullptr, IMG_STRETCH_DELETE))
         return 0;
+    if (moves && source.bits_)
+        return SetImgErrorCode(ZOV_NO_MEMORY);
 
     factor_ = 1;
     int32_t letters = 0;
@@ -327,7 +341,7 @@ int32_t CImage::AttachBitmap(CImage &source)
     const OwnTwin twin(*this, &source);
     releaseBitmap();
     moveBitmap(source);
-    return 1;
+    return source.bits_ ? SetImgErrorCode(ZOV_NO_MEMORY) : 1;
 }
 
 int32_t CImage::Attach(const tagIMAGE &bitmap)

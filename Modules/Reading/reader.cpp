@@ -88,14 +88,35 @@ struct ReaderPool::Batch {
 ReaderPool::ReaderPool(int threads, const std::string &languages, const Manner &manner, MakeReader make)
     : manner_(manner), make_(std::move(make))
 {
-    for (int i = 0; i < threads; ++i)
-        threads_.emplace_back([this, languages, i, loading = std::make_unique<Loading>()]() mutable {
-            const std::unique_ptr<Reader> reader = make_();
-            const bool goesOn = !manner_.loadsAhead || load(*reader, languages, i == 0);
-            loading.reset();
-            if (goesOn)
-                work(*reader);
-        });
+    const std::lock_guard lock(mutex_);
+    threads_.reserve(size_t(threads));
+    try {
+        for (; atWork_ < threads; ++atWork_)
+            start(languages, atWork_ == 0);
+    } catch (const std::exception &) { // no thread or no memory is left: those that have begun will do
+    }
+    if (!atWork_)
+        loaded_ = true; // the models come with the first page
+}
+
+void ReaderPool::start(const std::string &languages, bool first)
+{
+    threads_.emplace_back([this, languages, first, loading = std::make_unique<Loading>()]() mutable {
+        std::unique_ptr<Reader> reader;
+        bool goesOn = false;
+        try {
+            reader = make_();
+            goesOn = !manner_.loadsAhead || load(*reader, languages, first);
+        } catch (const std::exception &) { // no memory is left
+            const std::lock_guard lock(mutex_);
+            --atWork_;
+            loaded_ = true;
+            wake_.notify_all();
+        }
+        loading.reset();
+        if (goesOn)
+            work(*reader);
+    });
 }
 
 ReaderPool::~ReaderPool()
@@ -133,25 +154,31 @@ void ReaderPool::work(Reader &reader)
         wake_.wait(lock, [&] { return quit_ || !batches_.empty(); });
         if (quit_)
             return;
-        const std::shared_ptr<Batch> batch = batches_.front();
-        const Task task = std::move(batch->tasks[batch->next++]);
-        if (batch->next == batch->tasks.size())
-            batches_.erase(batches_.begin());
-        ++batch->running;
-        lock.unlock();
-        std::exception_ptr failure;
-        try {
-            task(reader);
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        lock.lock();
-        if (failure)
-            batch->failure = failure;
-        --batch->running;
-        ++batch->done;
-        batch->changed.notify_all();
+        do_next_task(reader, lock);
     }
+}
+
+// Gives the lock back meanwhile.
+void ReaderPool::do_next_task(Reader &reader, std::unique_lock<platform::Mutex> &lock)
+{
+    const std::shared_ptr<Batch> batch = batches_.front();
+    const Task task = std::move(batch->tasks[batch->next++]);
+    if (batch->next == batch->tasks.size())
+        batches_.erase(batches_.begin());
+    ++batch->running;
+    lock.unlock();
+    std::exception_ptr failure;
+    try {
+        task(reader);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    lock.lock();
+    if (failure)
+        batch->failure = failure;
+    --batch->running;
+    ++batch->done;
+    batch->changed.notify_all();
 }
 
 bool ReaderPool::ready()
@@ -198,12 +225,24 @@ void ReaderPool::withdraw(const std::shared_ptr<Batch> &batch)
 void ReaderPool::finish(const std::shared_ptr<Batch> &batch, const std::function<bool(double done)> &watch)
 {
     const size_t count = batch->tasks.size();
+    std::unique_ptr<Reader> callersReader; // when there is no thread for it
     std::unique_lock lock(mutex_);
     bool going = true, toldEnd = count == 0;
     while (batch->done < count || (going && !toldEnd)) {
-        if (batch->done < count)
+        if (!atWork_ && !batches_.empty()) {
+            if (!callersReader)
+                try {
+                    callersReader = make_();
+                } catch (...) {
+                    lock.unlock();
+                    withdraw(batch);
+                    throw;
+                }
+            do_next_task(*callersReader, lock);
+        } else if (batch->done < count) {
             batch->changed.wait_for(lock, std::chrono::milliseconds(50),
                                     [&, before = batch->done] { return batch->done != before; });
+        }
         if (!going)
             continue;
         const double done = double(batch->done) / double(count);

@@ -115,6 +115,7 @@ using MakeReader = std::function<std::unique_ptr<Reader>()>;
 std::unique_ptr<Reader> network_reader();
 std::unique_ptr<Reader> shape_reader(); // in Library
 
+// Does with as many threads as the system has left. Without any, whoever waits for the letters reads them himself.
 class ReaderPool {
 public:
     using Task = std::function<void(Reader &)>;
@@ -140,8 +141,10 @@ public:
 
 private:
     void drop_waiting(const std::shared_ptr<Batch> &batch);
+    void start(const std::string &languages, bool first);
     bool load(Reader &reader, const std::string &languages, bool first);
     void work(Reader &reader);
+    void do_next_task(Reader &reader, std::unique_lock<platform::Mutex> &lock);
 
     const Manner manner_;
     const MakeReader make_;
@@ -150,6 +153,7 @@ private:
     std::vector<std::shared_ptr<Batch>> batches_;
     bool quit_ = false;
     std::optional<bool> loaded_;
+    int atWork_ = 0; // threads that have a reader, or will
     std::vector<std::thread> threads_;
 };
 

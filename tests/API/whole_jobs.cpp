@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <random>
 #include <string>
 #include <thread>
@@ -239,6 +240,30 @@ TEST_CASE("the host does not notice that the pages behind are made ready early")
     CHECK(process("again.html", [] { ZovSetImgFilePage(0); }) ==
           one_by_one("single.html", {0, 0, 1, 2}, IMG_ROTATE_AUTO));
     ZovSetCBProgMon(nullptr);
+}
+
+TEST_CASE("a file that was cut short is told, and the document has what could be read")
+{
+    Library library;
+    const std::string file = library / "cut.tif", document = library / "cut.txt";
+    HIMG page = nullptr;
+    REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &page) == ZOV_OK);
+    REQUIRE(ZovSaveImg(file.c_str(), FF_TIFNO, page, 0) == ZOV_OK);
+    ZovFreeImg(page);
+    fs::resize_file(file, fs::file_size(file) * 19 / 20);
+    const ZOVERR told = ZovLoadImgFilePage(file.c_str(), 0, &page);
+    REQUIRE(told != ZOV_OK);
+    REQUIRE(page);
+    ZovFreeImg(page);
+    ZovSetTextFormat("Text - Standard");
+    const auto one = [&] { return ZovProcessPage(document.c_str(), nullptr); };
+    const auto all = [&] { return ZovProcessPages(document.c_str(), nullptr, nullptr); };
+    for (const std::function<ZOVERR()> &process : std::vector<std::function<ZOVERR()>>{one, all}) {
+        fs::remove(document);
+        ZovSetImgFileName(file.c_str());
+        CHECK(process() == told);
+        CHECK(content(document).size() > 20);
+    }
 }
 
 TEST_CASE("files that match a pattern are read side by side")

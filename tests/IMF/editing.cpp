@@ -2,8 +2,11 @@
 
 #include <doctest/doctest.h>
 
+#include <atomic>
 #include <fstream>
 #include <iterator>
+#include <thread>
+#include <vector>
 
 #include "imf.h"
 #include "pictures.h"
@@ -162,4 +165,24 @@ TEST_CASE("A save that fails or is stopped leaves the old file whole")
     CHECK(ImfSave(path.c_str(), FF_PCX, image_of(drawn(Kind::Grey, 65535, 1), 8).get(), 0) == ZOV_IMF_SIZE);
     CHECK(ImfSave((folder / "none/page").c_str(), FF_TIFG4, small.get(), 0) == ZOV_IMF_NO_FILE);
     CHECK(bytes_of(path) == before);
+}
+
+TEST_CASE("Threads that add pages to one file, whatever it is called, lose none")
+{
+    constexpr int THREADS = 4, PAGES = 10;
+    const Folder folder;
+    const Image page = image_of(drawn(Kind::Print, 300, 200), 1);
+    const std::string names[] = {folder / "all.tif", folder / "./all.tif"};
+    std::atomic<int> refused{0};
+    std::vector<std::thread> threads;
+    for (int i = 0; i < THREADS; ++i)
+        threads.emplace_back([&, i] {
+            for (int k = 0; k < PAGES; ++k)
+                refused += (k % 2 ? ImfInsertPage(page.get(), FF_TIFG4, names[i % 2].c_str(), 0)
+                                  : ImfSave(names[i % 2].c_str(), FF_TIFG4, page.get(), 1)) != ZOV_OK;
+        });
+    for (std::thread &thread : threads)
+        thread.join();
+    CHECK(refused == 0);
+    CHECK(pages_of(names[0]) == THREADS * PAGES);
 }

@@ -315,6 +315,7 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
         std::vector<uint8_t> memory;
         ~Lent() override { Free(); }
         const char *GetAllocClassName() const override { return "Lent"; }
+        CImage *ImageConstructor(int32_t) const override { return new Lent; }
         uint8_t *AllocBitmap(size_t bytes) override
         {
             memory.assign(bytes, 0);
@@ -328,8 +329,10 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
     page.UnlockBitmap();
     CHECK(page.SetPixel(3, 0, 1) == 0);
     CHECK(page.memory[0] == 0x10);
+    REQUIRE(ImageRotate(&page, IMG_ROTATE_RIGHT)); // by way of another image, with memory that goes with it
+    CHECK(page.GetPixel(99, 3) == 1);
     CImage copy;
     REQUIRE(copy.Attach(page));
-    CHECK(copy.GetPixel(3, 0) == 1);
+    CHECK(copy.GetPixel(99, 3) == 1);
     CHECK(!page.IsBitmap());
 }
