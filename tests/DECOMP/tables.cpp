@@ -32,6 +32,12 @@ void draw_grid(DrawnPage &page, const std::vector<int> &xs, const std::vector<in
             page.text({xs[column] + 30, ys[row] + 75, xs[column + 1] - 50, ys[row + 1] - 15});
 }
 
+void draw_figures(DrawnPage &page, int right, int top)
+{
+    for (int x = right - 18; x > right - 100; x -= 22)
+        page.fill({x, top, x + 18, top + 30});
+}
+
 const CZone *only_table(const CImage &image)
 {
     const CZone *table = nullptr;
@@ -199,6 +205,23 @@ TEST_CASE("tables side by side under one line are parted, and an empty column st
     }
 }
 
+TEST_CASE("rows in the upper of two frames are rows, no head of several lines")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({230, 530, 2250, 750}, 2);
+    page.frame({230, 925, 2250, 1340}, 2);
+    for (int y = 560; y < 1300; y = y == 690 ? 960 : y + 65) {
+        page.text({250, y, 440, y + 30});
+        draw_figures(page, 2230, y);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    int32_t rows = 0;
+    CHECK(table->Table()->GetNumRows(rows) == ZOV_OK);
+    CHECK(rows == 3 + 1 + 6); // with the white between the frames
+}
+
 TEST_CASE("figures that end below each other are no ruling line, and the white beside them parts no table")
 {
     DrawnPage page(2480, 3508);
@@ -208,9 +231,8 @@ TEST_CASE("figures that end below each other are no ruling line, and the white b
     for (int y = 520; y < 1680; y += 50) {
         page.text({530, y, 900 + y % 7 * 40, y + 30});
         page.text({230, y, 400, y + 30});
-        for (const int end : {1660, 2160})
-            for (int x = end - 18; x > end - 100; x -= 22)
-                page.frame({x, y, x + 18, y + 30}, 4);
+        draw_figures(page, 1660, y);
+        draw_figures(page, 2160, y);
     }
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     const CZone *table = only_table(page.image);

@@ -7,7 +7,7 @@
 #include <map>
 #include <set>
 
-#include "DECOMP/real_pages/rows.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "medians.h"
@@ -69,7 +69,7 @@ public:
         table_.GetNumRows(rows);
         if (is_grid(rows) || is_form())
             return;
-        find_lines(rows > 3 ? 0 : first_splitter());
+        find_lines(rows > 3 ? 0 : end_of_head());
         compare_lines();
         keep_beginnings();
         for (const Line &line : lines_)
@@ -109,12 +109,31 @@ private:
         return int(rows.size()) >= FEWEST_ROWS && kinds.size() > 2 && 3 * most < 2 * int(rows.size());
     }
 
-    // The first row line in the upper third; what stands above it is a head.
-    int first_splitter()
+    // The first row line in the upper third: what stands above it is a head, unless it holds rows of its own.
+    int end_of_head()
     {
         int32_t y = 0;
         table_.StartNextHSplitter();
-        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b_.rect) ? b_.rect.top + y : 0;
+        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b_.rect) && !has_figures_above(b_.rect.top + y)
+                   ? b_.rect.top + y
+                   : 0;
+    }
+
+    // Names, and figures below each other beside them.
+    bool has_figures_above(int y) const
+    {
+        Words above;
+        std::copy_if(words_.begin(), words_.end(), std::back_inserter(above),
+                     [y](const RECT &word) { return word.bottom <= y; });
+        std::vector<Span> gaps;
+        for (const ColumnGap &gap : gaps_)
+            gaps.push_back({gap.left, gap.right});
+        const PageRows rows(std::move(above), 0);
+        bool names = false, figures = false;
+        for (const Words &words : rows.columns(0, rows.count(), gaps))
+            if (const Column column(words); column.count() > 1)
+                (IsNumbers(c_, column) ? figures : names) = true;
+        return names && figures;
     }
 
     void find_lines(int start)
