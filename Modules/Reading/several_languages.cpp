@@ -6,6 +6,7 @@
 
 #include "chr.h"
 #include "languages.h"
+#include "two_scripts.h"
 
 namespace reading {
 namespace {
@@ -53,11 +54,18 @@ constexpr float LOST = 90;
 
 bool is_doubtful(Word word) { return confidence(word) < SURE; }
 
+// Words of another script are read without much doubt, in letters that look alike.
+bool may_be_better_elsewhere(Word word)
+{
+    constexpr float SURE_OF_SCRIPT = 99.1f;
+    return confidence(word) < (has_other_script(word) ? SURE_OF_SCRIPT : SURE);
+}
+
 bool has_doubts(const std::vector<CharacterLine> &lines)
 {
     return std::any_of(lines.begin(), lines.end(), [](const CharacterLine &line) {
         const std::vector<Word> words = words_of(line);
-        return std::any_of(words.begin(), words.end(), is_doubtful);
+        return std::any_of(words.begin(), words.end(), may_be_better_elsewhere);
     });
 }
 
@@ -106,17 +114,18 @@ bool is_amount(Word line)
 // All languages know digits, but some read them badly when they stand alone.
 bool is_better(Word other, Word line)
 {
-    return is_amount(other) ? confidence(other) > confidence(line) : confidence(line) < LOST && !is_doubtful(other);
+    return is_amount(other) ? confidence(other) > confidence(line)
+                            : confidence(line) < LOST && !is_doubtful(other) && !has_other_script(line);
 }
 
-// The line in the same place, where it is read better as a whole; else null.
-const CharacterLine *better_line(Word line, const std::vector<CharacterLine> &others)
+// Null where the other language read nothing.
+const CharacterLine *same_line(Word line, const std::vector<CharacterLine> &others)
 {
     const Box box = box_of(line);
     for (const CharacterLine &other : others) {
         const Box place = box_of(other);
         if (2 * overlap(place.top, place.bottom, box.top, box.bottom) > box.height() &&
-            2 * overlap(place.left, place.right, box.left, box.right) > box.width() && is_better(other, line))
+            2 * overlap(place.left, place.right, box.left, box.right) > box.width())
             return &other;
     }
     return nullptr;
@@ -126,15 +135,18 @@ const CharacterLine *better_line(Word line, const std::vector<CharacterLine> &ot
 void improve(std::vector<CharacterLine> &lines, const std::vector<CharacterLine> &others)
 {
     for (CharacterLine &line : lines) {
-        if (const CharacterLine *other = better_line(line, others)) {
+        const CharacterLine *other = same_line(line, others);
+        if (other && is_better(*other, line)) {
             line = *other;
             continue;
         }
+        if (other)
+            choose_scripts(line, *other);
         CharacterLine result;
         for (Word word : words_of(line)) {
-            const Word other = same_word(word, others);
+            const Word other = has_other_script(word) ? Word() : same_word(word, others);
             const bool sameLetters = differ_in_accents_only(word, other);
-            const bool better = !other.empty() && !sameLetters &&
+            const bool better = !other.empty() && !sameLetters && !has_other_script(other) &&
                                 (sees_more(other, word) || (confidence(word) < LOST && !is_doubtful(other)));
             const size_t start = result.size();
             result.insert(result.end(), better ? other.begin() : word.begin(), better ? other.end() : word.end());

@@ -212,7 +212,7 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
-TEST_CASE("letters keep their accents")
+TEST_CASE("letters keep their accents and their script")
 {
     const struct {
         std::vector<int> languages;
@@ -237,6 +237,10 @@ TEST_CASE("letters keep their accents")
         {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
          URW + "NimbusRoman-Regular.otf",
          U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
+        {{LANG_ENGLISH, LANG_GREEK},
+         URW + "NimbusRoman-Regular.otf",
+         U"Ο εκτυπωτής HP LaserJet Pro στέκεται δίπλα στο Lenovo ThinkPad και το καλώδιο USB. Samsung Odyssey, "
+         U"Windows, Peter Cox: τα υπόλοιπα θα φτάσουν την Τρίτη."},
     };
     for (const auto &c : cases) {
         CAPTURE(c.languages.back());
