@@ -310,6 +310,7 @@ private:
     // Moves all elements; storages that are there already are merged, streams replaced.
     static void merge(cfb::Storage &from, cfb::Storage &to)
     {
+        to.take_class_of(from);
         for (const cfb::Entry &entry : from.list()) {
             const std::optional<cfb::Entry> there = to.find(entry.name);
             if (there && there->isStorage && entry.isStorage) {

@@ -2,7 +2,8 @@
 //
 // Transacted elements have their copy from the start; of a storage everything is in it. With copy-on-write the copy of
 // a stream is made at its first write, and a storage keeps the copies of those of its streams that are opened with
-// FM_IN_COPY. Copies are private temporary files and go with the last handle that uses them.
+// FM_IN_COPY. Copies are private temporary files and go with the last handle that uses them, or with the next process that
+// has some when this one is killed.
 //
 // A copy gets an element's content whole or not at all, so that a full disk never leaves a part for Commit to bring back.
 #include <atomic>
@@ -12,6 +13,7 @@
 #include "FileMan/manager.h"
 #include "Platform/files.h"
 #include "Platform/folders.h"
+#include "Platform/private_folder.h"
 
 namespace {
 
@@ -20,10 +22,23 @@ CFMFile &medium(uint32_t kind)
     return kind & FM_PLAIN ? PlainFiles() : kind & FM_COMPOUND ? CompoundFiles() : MemoryFiles();
 }
 
+using FolderPtr = std::shared_ptr<platform::PrivateFolder>;
+
+FolderPtr copies_folder()
+{
+    FolderPtr folder = platform::PrivateFolder::hold();
+    if (!folder)
+        Fail(FM_FAILED, "CFMFile::GenTempFileName");
+    return folder;
+}
+
 // Where copies lie: the path of one, or that of a storage that is made when it is first needed.
 class CCopyPlace {
 public:
-    CCopyPlace(std::string path, std::string temporary) : path_(std::move(path)), temporary_(std::move(temporary)) {}
+    CCopyPlace(std::string path, std::string temporary, FolderPtr folder)
+        : folder_(std::move(folder)), path_(std::move(path)), temporary_(std::move(temporary))
+    {
+    }
     ~CCopyPlace()
     {
         if (!maker_.is_here())
@@ -47,6 +62,7 @@ public:
 
 private:
     const platform::Maker maker_;
+    const FolderPtr folder_; // of the process, for copies on the disk
     const std::string path_, temporary_;
 };
 using PlacePtr = std::shared_ptr<CCopyPlace>;
@@ -67,18 +83,18 @@ std::string new_memory_name(const std::string &path)
     return path + "_tmp" + std::to_string(++number);
 }
 
-std::string new_file()
+std::string new_file(const platform::PrivateFolder &folder)
 {
-    const std::string path = platform::make_new_file(platform::temporary_folder() + "copy", ".tmp", true);
+    const std::string path = platform::make_new_file(folder.path() + "copy", ".tmp", true);
     if (path.empty())
         Fail(FM_FAILED, "CFMFile::GenTempFileName");
     return path;
 }
 
 // Never less than a folder of our own: it is removed with all that is in it.
-std::string new_folder()
+std::string new_folder(const platform::PrivateFolder &folder)
 {
-    const std::string path = platform::make_new_folder(platform::temporary_folder() + "copies");
+    const std::string path = platform::make_new_folder(folder.path() + "copies");
     if (path.empty())
         Fail(FM_FAILED, "CFMFile::GenTempFileName");
     return path + '/';
@@ -141,11 +157,11 @@ protected:
     // A copy of its own.
     static void makePlace(CCopyHandle &element)
     {
-        const bool isInMemory = element.kind & FM_MEMORY;
-        element.copyPath = isInMemory ? new_memory_name(element.name) : new_file();
+        const FolderPtr folder = element.kind & FM_MEMORY ? nullptr : copies_folder();
+        element.copyPath = folder ? new_file(*folder) : new_memory_name(element.name);
         if (element.kind & FM_STORAGE)
             element.copyPath += '|';
-        element.place = std::make_shared<CCopyPlace>(element.copyPath, element.copyPath);
+        element.place = std::make_shared<CCopyPlace>(element.copyPath, element.copyPath, folder);
     }
 
     static void openCopy(CCopyHandle &element, uint32_t create)
@@ -413,6 +429,13 @@ private:
         return all;
     }
 
+    // A forked child has none of its parent's.
+    static PlacePtr living(const std::weak_ptr<CCopyPlace> &place)
+    {
+        const PlacePtr found = place.lock();
+        return found && found->IsUsable() ? found : nullptr;
+    }
+
     void openStorage(CCopyHandle &storage, const Found &above) const
     {
         const uint32_t mode = storage.mode & ~(FM_IN_COPY | FM_COPY_ON_WRITE);
@@ -423,11 +446,12 @@ private:
             return;
         std::erase_if(places(), [](const auto &place) { return place.second.expired(); });
         std::weak_ptr<CCopyPlace> &place = places()[storage.key];
-        storage.place = place.lock();
+        storage.place = living(place);
         if (!storage.place) {
-            const std::string folder = new_folder();
+            const FolderPtr all = copies_folder();
+            const std::string folder = new_folder(*all);
             const std::string path = storage.kind & FM_COMPOUND ? folder + "copies|" : folder;
-            place = storage.place = std::make_shared<CCopyPlace>(path, folder);
+            place = storage.place = std::make_shared<CCopyPlace>(path, folder, all);
         }
         storage.copyPath = storage.place->Path();
     }
@@ -519,7 +543,7 @@ CCpyOnWrFile::Found CCpyOnWrFile::findPlace(const CFMPath &path)
             continue;
         const std::string above = path.Written(count);
         const auto place = places().find(ElementKey(above));
-        if (const PlacePtr found = place == places().end() ? nullptr : place->second.lock())
+        if (const PlacePtr found = place == places().end() ? nullptr : living(place->second))
             return {found, found->Path() + path.GetNormalizedPath().substr(above.size())};
     }
     return {};

@@ -1,7 +1,11 @@
 // Transacted and copy-on-write work: what happens stays in a copy until Commit.
 #include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
 
 #include "media.h"
 
@@ -42,6 +46,22 @@ std::string content(CFMStream &stream)
     std::string text(size, 0);
     CHECK(stream.Read(text.data(), size, 0, done) == FM_OK);
     return text.substr(0, done);
+}
+
+// The places of a small compound file's directory records, in their order.
+std::vector<size_t> records_of(const std::string &bytes)
+{
+    constexpr size_t SECTOR = 512, RECORD = 128;
+    const auto number = [&](size_t at) {
+        uint32_t value;
+        std::memcpy(&value, &bytes.at(at), sizeof value);
+        return value;
+    };
+    std::vector<size_t> places;
+    for (uint32_t sector = number(48); sector < 128; sector = number((number(76) + 1) * SECTOR + 4 * sector))
+        for (size_t i = 0; i < SECTOR / RECORD; ++i)
+            places.push_back((sector + 1) * SECTOR + i * RECORD);
+    return places;
 }
 
 } // namespace
@@ -98,6 +118,25 @@ TEST_CASE("a stream changes at Commit, and not before")
             other.Close();
             CHECK(stream.Open(name.c_str(), FM_READ | variant | FM_DENY_NONE) == FM_SHARE_VIOLATION);
         }
+}
+
+TEST_CASE("copies of a process that was killed go when the next one makes some")
+{
+    const Copies media;
+    media.write(media / "s", "text");
+    const auto work = [&] { return CFMStream((media / "s").c_str(), FM_READ_WRITE | FM_TRANSACTED); };
+    const pid_t killed = fork();
+    if (killed == 0) {
+        const CFMStream stream = work();
+        raise(SIGKILL);
+    }
+    waitpid(killed, nullptr, 0);
+    CHECK(!fs::is_empty(media.folder));
+    {
+        const CFMStream stream = work();
+        CHECK(std::distance(fs::directory_iterator(media.folder), {}) == 1);
+    }
+    CHECK(fs::is_empty(media.folder));
 }
 
 TEST_CASE("clones of a transacted stream take back what either has committed")
@@ -158,6 +197,64 @@ TEST_CASE("a transacted compound file or storage changes as a whole")
     CHECK(media.read(media / "x.stg|sub|added") == "added");
     CFMStorage folder;
     CHECK(folder.Open((media / "").c_str(), FM_READ_WRITE | FM_TRANSACTED) == FM_ACCESS_DENIED);
+}
+
+TEST_CASE("storages keep their class ids in commits and copies, and no free record stands before a used one")
+{
+    const Copies media;
+    const std::string file = media / "x.stg", copy = media / "y.stg", ID = "0123456789abcdef";
+    for (const char *name : {"|a", "|b", "|c", "|d", "|e"})
+        media.write(file + name, name);
+    CFMStorage storage((file + "|").c_str(), FM_READ_WRITE), inner;
+    CHECK(storage.CreateStorage("inner", FM_READ_WRITE, inner) == FM_OK);
+    inner.Close();
+    storage.Close();
+    std::string bytes = file_text(file);
+    for (const size_t record : records_of(bytes))
+        if (bytes[record + 66] == 1 || bytes[record + 66] == 5) // a storage, or the root
+            bytes.replace(record + 80, ID.size(), ID);
+    std::ofstream(file, std::ios::binary) << bytes;
+
+    CHECK(storage.Open((file + "|").c_str(), FM_READ_WRITE | FM_TRANSACTED) == FM_OK);
+    CHECK(storage.RemoveElement("a", false) == FM_OK);
+    CHECK(storage.Commit() == FM_OK);
+    CHECK(storage.Close() == FM_OK);
+    {
+        CFMStorage from((file + "|").c_str(), FM_READ), to((copy + "|").c_str(), FM_CREATE | FM_READ_WRITE);
+        CHECK(to.CopyTo(from) == FM_OK);
+    }
+    for (const std::string &name : {file, copy}) {
+        bytes = file_text(name);
+        std::string types;
+        for (const size_t record : records_of(bytes)) {
+            types += char('0' + bytes[record + 66]);
+            if (types.back() == '1' || types.back() == '5')
+                CHECK(bytes.substr(record + 80, ID.size()) == ID);
+        }
+        const size_t used = types.find('0');
+        CHECK(used == 6);
+        CHECK(types.find_first_not_of('0', used) == std::string::npos);
+    }
+}
+
+TEST_CASE("a compound file that is protected against writing is not opened for it")
+{
+    const Media media;
+    const std::string file = media / "x.stg";
+    fs::permissions(media.path, fs::perms::all);
+    fs::permissions(file, fs::perms(0444));
+    const pid_t user = fork();
+    if (user == 0) {
+        const bool isRoot = geteuid() == 0; // who may write everything
+        CFMStorage storage;
+        bool right = !isRoot || setuid(65534) == 0;
+        for (const uint32_t variant : {FM_DIRECT, FM_TRANSACTED})
+            right = right && storage.Open((file + "|").c_str(), FM_READ_WRITE | variant) == FM_ACCESS_DENIED;
+        _exit(right && storage.Open((file + "|").c_str(), FM_READ) == FM_OK ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(user, &status, 0);
+    CHECK(status == 0);
 }
 
 TEST_CASE("a copy-on-write storage keeps the copies of its streams until Commit")

@@ -84,8 +84,10 @@ public:
     void destroy(std::u16string_view name);
     void rename(std::u16string_view name, std::u16string_view newName);
     void empty();
-    // Storages that the target has already are merged, streams replaced.
+    // Storages that the target has already are merged, streams replaced. Class ids go along.
     void copy_to(Storage &target) const;
+    // The class id and the state bits, by which programs know their own storages. One that has none leaves what there is.
+    void take_class_of(const Storage &other);
     // An element with all that is in it, under a new name, also into another file.
     void copy_element(std::u16string_view name, Storage &target, std::u16string_view newName) const;
     void move_element(std::u16string_view name, Storage &target, std::u16string_view newName);
@@ -104,7 +106,7 @@ public:
     enum class Use {
         READ,  // other programs wait, so that others here may write
         SHARE, // other programs may read it too, and nobody writes
-        WRITE  // BUSY when it is shared; not sure to succeed where the file is protected
+        WRITE  // BUSY when it is shared, ACCESS when it is protected
     };
     static std::shared_ptr<File> open(const std::string &path, Use use = Use::WRITE, bool waits = true);
     // To ask what it holds at this moment, for which nobody has to wait; it cannot be changed.
@@ -126,7 +128,7 @@ private:
     explicit File(std::unique_ptr<State> state);
     std::unique_ptr<State> state_;
     const platform::Maker maker_;
-    bool isShared_ = false;
+    bool isShared_ = false, isProtected_ = false;
     std::optional<platform::FileId> id_; // unless nobody else is to find it
 };
 

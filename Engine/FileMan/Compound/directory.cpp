@@ -178,6 +178,8 @@ void Directory::load(uint32_t first, uint32_t &smallData, uint64_t &smallBytes)
         if (node->is_storage())
             open.push_back({low32(&record[76]), node.get(), visit.level + 1});
     }
+    free_ = uint32_t(std::count(slots_.begin(), slots_.end(), nullptr));
+    drop_free_end();
 }
 
 void Directory::mark(uint32_t slot)
@@ -231,7 +233,7 @@ void Directory::detach(Node &node)
     Node &parent = *node.parent;
     know_tree(parent);
     std::vector<Node *> changed;
-    search_tree::remove(parent, node, changed);
+    search_tree::remove(node, changed);
     for (const Node *other : changed)
         mark(other->slot);
     parent.children.erase(parent.children.find(*node.key));
@@ -245,7 +247,10 @@ void Directory::add(Node &parent, std::shared_ptr<Node> node)
     while (freeHint_ < slots_.size() && slots_[freeHint_])
         ++freeHint_;
     node->slot = freeHint_;
-    slots_.resize(std::max<size_t>(slots_.size(), freeHint_ + 1));
+    if (freeHint_ < slots_.size())
+        --free_;
+    else
+        slots_.emplace_back();
     slots_[freeHint_] = node;
     attach(parent, std::move(node));
 }
@@ -255,6 +260,7 @@ void Directory::remove(Node &node)
     const std::shared_ptr<Node> kept = std::move(slots_[node.slot]);
     detach(node);
     slots_[node.slot] = nullptr;
+    ++free_;
     mark(node.slot);
     freeHint_ = std::min(freeHint_, node.slot);
 }
@@ -271,8 +277,38 @@ void Directory::move(Node &node, Node &parent, std::u16string name)
 uint32_t Directory::most_sectors(size_t elements) const
 {
     constexpr size_t TAKEN_ALONG = 32; // records of others whose links change with one; mostly two or three
+    constexpr size_t TO_FILL_ONE = 3;  // its own, the one that moves there, the one that links to that
     const size_t all = (slots_.size() + elements) * RECORD / sectors_.sector_size() + 1;
-    return uint32_t(std::min(all, changed_.size() + unwritten_.size() + elements + TAKEN_ALONG));
+    return uint32_t(
+        std::min(all, changed_.size() + unwritten_.size() + elements + TAKEN_ALONG + TO_FILL_ONE * (free_ + elements)));
+}
+
+// Records of storages that nobody has changed stay: what links to them is not known.
+void Directory::fill_free_slots()
+{
+    size_t end = slots_.size();
+    for (;; ++freeHint_) {
+        while (freeHint_ < end && slots_[freeHint_])
+            ++freeHint_;
+        while (end > freeHint_ && !slots_[end - 1])
+            --end;
+        if (freeHint_ >= end)
+            break;
+        Node &last = *slots_[end - 1];
+        if (!last.parent->treeIsKnown || (last.is_storage() && !last.treeIsKnown))
+            break;
+        mark(search_tree::above(last).slot);
+        mark(last.slot);
+        mark(freeHint_);
+        std::swap(slots_[freeHint_], slots_[last.slot]);
+        last.slot = freeHint_;
+    }
+}
+
+void Directory::drop_free_end()
+{
+    for (; !slots_.back(); --free_)
+        slots_.pop_back();
 }
 
 Directory::Record Directory::record_in(uint32_t slot, const SmallStreams &small) const
@@ -294,6 +330,7 @@ Directory::Record Directory::record_in(uint32_t slot, const SmallStreams &small)
 
 void Directory::settle(const SmallStreams &small)
 {
+    fill_free_slots();
     const size_t perSector = sectors_.sector_size() / RECORD;
     const size_t count = std::max((slots_.size() + perSector - 1) / perSector, chain_.size());
     for (size_t sector = chain_.size(); sector < count; ++sector)
@@ -310,6 +347,7 @@ void Directory::settle(const SmallStreams &small)
         unwritten_.insert(uint32_t(slot / perSector));
     }
     changed_.clear();
+    drop_free_end();
     while (!unwritten_.empty()) {
         const size_t sector = *unwritten_.begin();
         sectors_.write(chain_, sector * sectors_.sector_size(), &records_[sector * perSector], sectors_.sector_size());

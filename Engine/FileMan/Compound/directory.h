@@ -2,7 +2,7 @@
 // their order: shorter names first, equal lengths by their capital letters.
 //
 // Trees of others are read without trust in their order; a storage gets one of ours (search_tree.h) with its first
-// change. Only records that changed are written.
+// change. Only records that changed are written. Free ones are filled from the end, as some readers stop at the first.
 #pragma once
 
 #include <array>
@@ -85,12 +85,15 @@ private:
     void detach(Node &node);
     void know_tree(Node &storage);
     void mark(uint32_t slot);
+    void fill_free_slots();
+    void drop_free_end();
     Record record_in(uint32_t slot, const SmallStreams &small) const;
 
     Sectors &sectors_;
     Chain chain_;
     std::vector<std::shared_ptr<Node>> slots_; // null where a record is free
     uint32_t freeHint_ = 0;                    // none is free before it
+    uint32_t free_ = 0;                        // null slots
     std::vector<Record> records_;              // as they are to be in the sectors
     std::vector<uint32_t> changed_;            // slots whose record is to be made anew
     std::vector<bool> isChanged_;

@@ -435,6 +435,7 @@ std::shared_ptr<File> File::open(const std::string &path, Use use, bool waits)
     for (auto waited = PAUSE * 0;;) {
         bool writable = use != Use::SHARE;
         OpenedFile opened{writable ? platform::open_file(path, platform::Open::READ_WRITE, false) : -1};
+        const bool isProtected = writable && opened.file < 0;
         if (opened.file < 0) {
             writable = false;
             opened.file = platform::open_file(path, platform::Open::READ, false);
@@ -443,6 +444,8 @@ std::shared_ptr<File> File::open(const std::string &path, Use use, bool waits)
             fail(platform::can_access(path, platform::EXISTS) ? Failure::ACCESS : Failure::NOT_FOUND);
         const platform::FileId id = platform::file_id(opened.file);
         if (std::shared_ptr<File> file = OpenFiles::all().enter(id)) {
+            if (use == Use::WRITE && file->isProtected_)
+                fail(Failure::ACCESS);
             if (use != Use::WRITE || !file->isShared_)
                 return file;
             file.reset();
@@ -455,6 +458,8 @@ std::shared_ptr<File> File::open(const std::string &path, Use use, bool waits)
         Turn turn{id};
         if (!begins_as_compound(opened.file))
             fail(Failure::FOREIGN);
+        if (use == Use::WRITE && isProtected)
+            fail(Failure::ACCESS);
         const bool isShared = use == Use::SHARE;
         const auto lock = isShared ? waits ? platform::share_file_soon : platform::try_share_file
                           : waits  ? platform::lock_file_soon
@@ -467,6 +472,7 @@ std::shared_ptr<File> File::open(const std::string &path, Use use, bool waits)
         state->load();
         std::shared_ptr<File> file(new File(std::move(state)));
         file->isShared_ = isShared;
+        file->isProtected_ = isProtected;
         file->id_ = std::exchange(turn.id, std::nullopt);
         OpenFiles::all().show(id, file);
         return file;
@@ -679,6 +685,25 @@ void Storage::copy_to(Storage &target) const
         fail(Failure::ACCESS);
     for (const Entry &entry : list())
         copy_element(entry.name, target, entry.name);
+    target.take_class_of(*this);
+}
+
+void Storage::take_class_of(const Storage &other)
+{
+    std::unique_lock lock(other.file_->state_->mutex);
+    const Node &from = alive(other.node_);
+    const std::array<uint8_t, 16> classId = from.classId;
+    const uint32_t stateBits = from.stateBits;
+    lock.unlock();
+    if (!stateBits && classId == std::array<uint8_t, 16>{})
+        return;
+    const std::lock_guard ours(file_->state_->mutex);
+    Node &to = alive(node_);
+    if (to.classId == classId && to.stateBits == stateBits)
+        return;
+    file_->state_->start_change(to);
+    to.classId = classId;
+    to.stateBits = stateBits;
 }
 
 void Storage::move_element(std::u16string_view name, Storage &target, std::u16string_view newName)

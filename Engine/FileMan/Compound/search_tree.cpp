@@ -24,7 +24,17 @@ struct Link {
     }
 };
 
+Link link_to(Node &element)
+{
+    Link link{element.parent, &Node::top};
+    while (link.to() != &element)
+        link = {link.to(), comes_before(element, *link.to()) ? &Node::left : &Node::right};
+    return link;
+}
+
 } // namespace
+
+Node &above(Node &element) { return *link_to(element).holder; }
 
 void insert(Node &storage, Node &element, std::vector<Node *> &changed)
 {
@@ -44,11 +54,9 @@ void insert(Node &storage, Node &element, std::vector<Node *> &changed)
     behind.set(nullptr, changed);
 }
 
-void remove(Node &storage, Node &element, std::vector<Node *> &changed)
+void remove(Node &element, std::vector<Node *> &changed)
 {
-    Link link{&storage, &Node::top};
-    while (link.to() != &element)
-        link = {link.to(), comes_before(element, *link.to()) ? &Node::left : &Node::right};
+    Link link = link_to(element);
     Node *before = element.left, *behind = element.right;
     while (before && behind) {
         const bool isBefore = stands_above(*before, *behind);

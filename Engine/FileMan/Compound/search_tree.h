@@ -15,7 +15,9 @@ namespace search_tree {
 
 // Elements whose links have changed are added to `changed`.
 void insert(Node &storage, Node &element, std::vector<Node *> &changed);
-void remove(Node &storage, Node &element, std::vector<Node *> &changed);
+void remove(Node &element, std::vector<Node *> &changed);
+// The record that links to the element's.
+Node &above(Node &element);
 // Of all the storage's children.
 void build(Node &storage, std::vector<Node *> &changed);
 
