@@ -2,6 +2,8 @@
 // main(), or after ZovQuit(). None may crash, and none may take more than two seconds longer.
 //
 //   bench_host_ends [PROGRAMS [WORK]]    500 of all kinds
+//
+// The last kind of work, "workers", is one host that forks twice as many of them while it has files open (host_workers.h).
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -10,7 +12,7 @@
 #include <sys/wait.h>
 #include <thread>
 
-#include "host_work.h"
+#include "host_workers.h"
 
 using namespace host;
 
@@ -45,8 +47,8 @@ struct Count {
 
 void watch(const std::string &self, const Work &work, int kind, int microseconds, Count &count)
 {
-    const std::string command = "exec timeout -s KILL 30 " + self + " - " + work.name + ' ' + std::to_string(kind) + ' ' +
-                                std::to_string(microseconds) + " 2>/dev/null";
+    const std::string command = "exec timeout -s KILL 30 " + self + " - " + work.name + ' ' + std::to_string(kind) +
+                                ' ' + std::to_string(microseconds) + " 2>/dev/null";
     std::FILE *output = popen(command.c_str(), "r");
     char its[256] = "";
     ++count.programs;
@@ -76,6 +78,18 @@ int main(int count, char **arguments)
                 return be_a_program(work, std::stoi(given[2]), std::stoi(given[3]));
         return 1;
     }
+    if (given.size() == 2 && given[0] == "--workers") {
+        make_folder();
+        int workerFaults = 1;
+        try {
+            workerFaults = WorkersAndFiles().run(std::stoi(given[1]));
+        } catch (const WorkerEnds &) { // this is a worker
+            return 0;
+        }
+        fs::current_path("/");
+        fs::remove_all(folder);
+        return workerFaults != 0;
+    }
     const int programs = given.empty() ? 500 : std::stoi(given[0]);
     const std::string self = fs::canonical("/proc/self/exe");
     std::mt19937 random(7);
@@ -86,10 +100,12 @@ int main(int count, char **arguments)
         Count all;
         for (int i = 0; i < std::max(1, programs / int(given.size() > 1 ? 1 : WORKS.size())); ++i)
             watch(self, work, i % KINDS, int(random() % 400000), all);
-        std::printf("%-10s %d programs: %d crashed, %d late, longest end %.2f s\n", work.name, all.programs, all.crashed,
-                    all.late, all.longest);
+        std::printf("%-10s %d programs: %d crashed, %d late, longest end %.2f s\n", work.name, all.programs,
+                    all.crashed, all.late, all.longest);
         std::fflush(stdout);
         faults += all.crashed + all.late + all.silent;
     }
+    if (given.size() < 2 || given[1] == "workers")
+        faults += std::system((self + " --workers " + std::to_string(2 * programs)).c_str()) != 0;
     return faults != 0;
 }

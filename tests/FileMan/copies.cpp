@@ -216,7 +216,7 @@ TEST_CASE("storages keep their class ids in commits and copies, and no free reco
     std::ofstream(file, std::ios::binary) << bytes;
 
     CHECK(storage.Open((file + "|").c_str(), FM_READ_WRITE | FM_TRANSACTED) == FM_OK);
-    CHECK(storage.RemoveElement("a", false) == FM_OK);
+    CHECK(storage.RemoveElement("a") == FM_OK);
     CHECK(storage.Commit() == FM_OK);
     CHECK(storage.Close() == FM_OK);
     {
