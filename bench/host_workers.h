@@ -22,9 +22,12 @@ public:
     // Answers the number of faults.
     int run(int rounds)
     {
-        make_files();
+        reset_settings();
         FMInit();
-        page_ = load(PRINT);
+        page_ = load_own();
+        ZovRecognize(page_, nullptr);
+        ZovSetTextFormat("Adobe PDF with image on text");
+        ZovConvert2Doc(nullptr, (folder + "page.pdf").c_str());
         CFMStorage().Open((folder + "job.stg|").c_str(), FM_CREATE | FM_READ_WRITE);
         for (int round = 0; round < rounds; ++round)
             run_round(round);
@@ -38,6 +41,12 @@ public:
     }
 
 private:
+    static HIMG load_own()
+    {
+        HIMG page = nullptr;
+        ZovLoadImgFilePage(QV_PAGE, 0, &page);
+        return page;
+    }
     static std::string text_of(int round)
     {
         return std::string(20000 + size_t(round % 7) * 9000, char('a' + round % 26));
@@ -152,7 +161,7 @@ private:
             break;
         }
         case 3:
-            isRight = ZovSaveImg((own + ".tif").c_str(), FF_TIFG4, load(PRINT), 0) == ZOV_OK;
+            isRight = ZovSaveImg((own + ".tif").c_str(), FF_TIFG4, load_own(), 0) == ZOV_OK;
             std::remove((own + ".tif").c_str());
         }
         std::this_thread::sleep_for(std::chrono::microseconds(seed % 30000));

@@ -42,7 +42,7 @@ std::unique_ptr<Companion> Companion::start(const std::string &program, size_t b
 
 Companion::~Companion()
 {
-    if (process_ >= 0) {
+    if (process_ >= 0 && maker_.is_here()) {
         end();
         siginfo_t how;
         while (waitid(P_PIDFD, id_t(process_), &how, WEXITED) < 0 && errno == EINTR)
@@ -54,7 +54,11 @@ Companion::~Companion()
         close_file(*file);
 }
 
-void Companion::end() { syscall(SYS_pidfd_send_signal, process_, SIGKILL, nullptr, 0); }
+void Companion::end()
+{
+    if (maker_.is_here())
+        syscall(SYS_pidfd_send_signal, process_, SIGKILL, nullptr, 0);
+}
 
 bool Companion::share(size_t bytes)
 {

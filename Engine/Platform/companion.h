@@ -6,12 +6,14 @@
 //
 // A line carries single bytes. The program finds the first as its standard input, the memory as descriptor 3 and the
 // second line as 4; its only argument is "3". It has no other descriptor of the host, and goes on when the host ends;
-// the end of this object ends it.
+// the end of this object ends it, but not that of a forked child's copy.
 #pragma once
 
 #include <cstddef>
 #include <memory>
 #include <string>
+
+#include "Platform/forks.h"
 
 namespace platform {
 
@@ -37,6 +39,7 @@ private:
     bool share(size_t bytes);
     bool run(const std::string &program);
 
+    const Maker maker_;
     void *memory_ = nullptr;
     size_t bytes_ = 0;
     int file_ = -1;

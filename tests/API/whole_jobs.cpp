@@ -5,7 +5,9 @@
 #include <functional>
 #include <random>
 #include <string>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 #include <vector>
 
@@ -264,6 +266,23 @@ TEST_CASE("a file that was cut short is told, and the document has what could be
         CHECK(process() == told);
         CHECK(content(document).size() > 20);
     }
+}
+
+TEST_CASE("a worker that stops the library leaves its host the page that was read")
+{
+    Library library;
+    HIMG page = nullptr;
+    REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &page) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, nullptr) == ZOV_OK);
+    ZovFreeImg(page);
+    const pid_t worker = fork();
+    if (worker == 0)
+        _exit(ZovQuit());
+    int status = -1;
+    waitpid(worker, &status, 0);
+    CHECK(status == 0);
+    ZovSetTextFormat("Text - Standard");
+    CHECK(ZovConvert2Doc(nullptr, (library / "page.txt").c_str()) == ZOV_OK);
 }
 
 TEST_CASE("files that match a pattern are read side by side")
