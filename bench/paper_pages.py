@@ -23,7 +23,7 @@ import sys
 from concurrent.futures import ProcessPoolExecutor
 from pathlib import Path
 
-from paper import languages, markup, reading, scan, sheet, sources, variants
+from paper import languages, looks, markup, reading, scan, sheet, sources, variants
 
 HERE = Path(__file__).resolve().parent / "paper"
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
@@ -33,7 +33,7 @@ SETS = [f"{group}/{part}" for group in ("magazine", "everyday", "designed") for 
 def make():
     sources.Sources(PAGES).fetch()
     jobs = [(file.stem, page) for file in sorted(HERE.glob("*.xml")) for page in markup.pages(file)]
-    jobs += [("languages", page) for page in languages.pages()]
+    jobs += [("languages", page) for page in languages.pages()] + [("looks", page) for page in looks.pages()]
     with ProcessPoolExecutor(reading.PROCESSES) as pool:
         (PAGES / "list.tsv").write_text("".join(pool.map(make_page, jobs)))
     print(f"{len(jobs)} pages in {PAGES}")
