@@ -351,8 +351,8 @@ private:
     {
         const auto &columns = part.columns;
         html_ += "<div style=\"column-count: " + std::to_string(columns.size()) +
-                 "; column-gap: " + points(columns[1].left - columns[0].right) + "; margin: 0 0 0 " +
-                 points(columns.front().left) + "; width: " + points(columns.back().right - columns.front().left) +
+                 "; column-gap: " + points(columns[1].left - columns[0].right) + "; margin: " + points(part.space) +
+                 " 0 0 " + points(columns.front().left) + "; width: " + points(columns.back().right - columns.front().left) +
                  "\">\n";
         for (const PlacedColumn &column : columns)
             write_parts(column);

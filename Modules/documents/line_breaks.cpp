@@ -72,6 +72,16 @@ int LineBreaks::widest_word() const
     return int(std::min<int64_t>(widest / 1000, INT_MAX));
 }
 
+int LineBreaks::longest_line() const
+{
+    int64_t longest = 0, width = 0;
+    for (const Word &word : words_) {
+        longest = std::max(longest, width + word.width);
+        width = word.endsLine ? 0 : width + word.width + word.space;
+    }
+    return int(std::min<int64_t>(longest / 1000, INT_MAX));
+}
+
 int LineBreaks::fitting_width(int lines, int width, int firstIndent, int letterWidth) const
 {
     constexpr int MOST_WIDENED = 3;               // per cent

@@ -13,7 +13,8 @@ public:
     // Within a column of that width, the first line further in, with letters of some per cent of their width; twips.
     int lines(int width, int firstIndent, int letterWidth) const;
 
-    int widest_word() const; // twips
+    int widest_word() const;  // twips
+    int longest_line() const; // where none is broken
 
     // The width of letters, near the given one, with which the text takes as many lines as wanted.
     int fitting_width(int lines, int width, int firstIndent, int letterWidth) const;

@@ -38,6 +38,7 @@ public:
     PlacedPage place(const RECT &text, int lines = 100)
     {
         lines_ = lines;
+        textRight_ = text.right;
         PlacedPage placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
         for (const Piece &piece : take_foot(pieces))
@@ -124,6 +125,12 @@ private:
             PlacedColumn &next = text.columns.emplace_back(PlacedColumn{rect.left, rect.right, {}});
             endBehind_ = y;
             end = std::max(end, part.empty() ? y : place(part, next, start));
+            // All columns begin below what the first one leaves above it.
+            if (start == y && !next.parts.empty()) {
+                int &space = next.parts.front().space;
+                text.space = number == 0 ? space : text.space;
+                space = std::max(space - text.space, 0);
+            }
             start = endBehind_;
         }
         column.parts.push_back(std::move(text));
@@ -159,16 +166,57 @@ private:
     int place_side_by_side(const std::vector<Pieces> &parts, PlacedColumn &column, int y)
     {
         PlacedPart row;
-        int end = y, left = column.left;
+        int end = y;
+        const std::vector<int> edges = cell_edges(parts, column);
         for (size_t i = 0; i < parts.size(); ++i) {
-            const int right = i + 1 < parts.size() ? std::max(around(parts[i + 1]).left, left + SAME_EDGE)
-                                                   : std::max(column.right, left + SAME_EDGE);
-            PlacedColumn &next = row.columns.emplace_back(PlacedColumn{left, right, {}});
+            PlacedColumn &next = row.columns.emplace_back(PlacedColumn{edges[i], edges[i + 1], {}});
             end = std::max(end, place(parts[i], next, y));
-            left = right;
         }
         column.parts.push_back(std::move(row));
         return end;
+    }
+
+    // Each cell ends where the next part begins. A line that is wider in the document's fonts than on the page gets its room
+    // where nothing stands: else a page number would be broken in two.
+    std::vector<int> cell_edges(const std::vector<Pieces> &parts, const PlacedColumn &column) const
+    {
+        std::vector<int> edges = {column.left};
+        for (size_t i = 1; i < parts.size(); ++i)
+            edges.push_back(std::max(around(parts[i]).left, edges.back() + SAME_EDGE));
+        edges.push_back(std::max(column.right, edges.back() + SAME_EDGE));
+        for (size_t i = 1; i < parts.size(); ++i) {
+            const int middle = (around(parts[i - 1]).right + edges[i]) / 2;
+            edges[i] -= std::clamp(lacking_room(parts[i], edges[i], edges[i + 1]).left, 0, std::max(edges[i] - middle, 0));
+        }
+        if (column.right == textRight_) {
+            const int lacking = lacking_room(parts.back(), edges[parts.size() - 1], edges.back()).right;
+            edges.back() += std::clamp(lacking, 0, std::max(int(page_.paper.cx) - edges.back(), 0) / 2);
+        }
+        return edges;
+    }
+
+    struct Room {
+        int left = 0, right = 0;
+    };
+
+    // What the widest line of a cell needs beyond its edges.
+    Room lacking_room(const Pieces &cell, int left, int right) const
+    {
+        constexpr int SPARE = 40; // no two programs set a line equally wide
+        Room lacking;
+        for (const Piece &piece : cell) {
+            for (const TextParagraph &paragraph : piece.block->paragraphs) {
+                const TextPlace &place = paragraph.place;
+                if (!place.lines || is_wrapped(paragraph))
+                    continue;
+                const int width = LineBreaks(paragraph).longest_line() * letter_width(paragraph) / 100 + SPARE;
+                if (paragraph.alignment == RIGHT)
+                    lacking.left = std::max(lacking.left, width - (place.right - left));
+                else
+                    lacking.right = std::max(lacking.right, width - (right - place.left));
+            }
+        }
+        return lacking;
     }
 
     int place(const Piece &piece, PlacedColumn &column, int y)
@@ -313,6 +361,7 @@ private:
     const TextPage &page_;
     std::map<Look, Usual> looks_;
     int lines_ = 100;   // share of their distance, per cent
+    int textRight_ = 0; // where the page's text may end
     int endBehind_ = 0; // where the last paragraph of a column ends in the next one
 };
 

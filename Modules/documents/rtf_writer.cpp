@@ -386,8 +386,8 @@ private:
     void write_text_in_columns(const PlacedPart &part)
     {
         const auto &columns = part.columns;
-        if (breakBefore_)
-            write_gap(0);
+        if (breakBefore_ || part.space > TWIPS_PER_POINT)
+            write_gap(part.space - TWIPS_PER_POINT);
         begin_section();
         command("\\cols", int(columns.size()));
         for (size_t i = 0; i < columns.size(); ++i) {
