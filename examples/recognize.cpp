@@ -343,9 +343,19 @@ Outcome read_pages(const char *file, const Work &work)
     return outcome;
 }
 
+int cannot_write(const char *document, ZOVERR code)
+{
+    if (!stopSignal)
+        std::fprintf(stderr, "%s cannot be written: %s.%s\n", document, reason(code).c_str(), advice(code));
+    return 1;
+}
+
 int make_document(const char *file, const char *document, const char *format, const Work &work)
 {
-    ZOVERR code = ZovGetImgFilePageCount(file, &pageCount);
+    ZOVERR code = ZovSetTextFormat(format);
+    if (code != ZOV_OK) // before minutes are spent on the pages
+        return cannot_write(document, code);
+    code = ZovGetImgFilePageCount(file, &pageCount);
     if (code != ZOV_OK) {
         std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
@@ -358,18 +368,13 @@ int make_document(const char *file, const char *document, const char *format, co
                      pages.damaged ? "No text could be read" : "There is no text", file);
         return 1;
     }
-    code = ZovSetTextFormat(format);
-    if (code == ZOV_OK)
-        code = ZovConvert2Doc(work.result().c_str(), document);
+    code = ZovConvert2Doc(work.result().c_str(), document);
     if (code == ZOV_TXT_PICTURE) {
         std::fprintf(stderr, "%s lacks pictures that could not be loaded again.\n", document);
         return 1;
     }
-    if (code != ZOV_OK) {
-        if (!stopSignal)
-            std::fprintf(stderr, "%s cannot be written: %s.%s\n", document, reason(code).c_str(), advice(code));
-        return 1;
-    }
+    if (code != ZOV_OK)
+        return cannot_write(document, code);
     if (pages.damaged)
         std::fprintf(stderr, "%s holds what could be read.\n", document);
     return pages.damaged != 0;

@@ -38,13 +38,12 @@ ZOVERR scan(const char *file)
     return code;
 }
 
-ZOVERR read(const char *file, const char *format, const char *document)
+ZOVERR read(const char *file, const char *document)
 {
     ZovSetImgSource(IMG_SOURCE_FILE);
     ZovSetImgFileName(file);
     ZovSetImgFilePage(0);
-    const ZOVERR code = ZovSetTextFormat(format);
-    return code == ZOV_OK ? ZovProcessPages(document, nullptr, nullptr) : code;
+    return ZovProcessPages(document, nullptr, nullptr);
 }
 
 } // namespace
@@ -65,9 +64,11 @@ int main(int count, char **arguments)
         std::fprintf(stderr, "%s holds older scans: choose another name, or put it elsewhere\n", pages.c_str());
         return ZovQuit(), 1;
     }
+    if (const ZOVERR code = ZovSetTextFormat(format))
+        return failed(code, "The document cannot be written", arguments[1]);
     if (const ZOVERR code = scan(pages.c_str()))
         return failed(code, "Scanning failed", pages.c_str());
-    if (const ZOVERR code = read(pages.c_str(), format, arguments[1]))
+    if (const ZOVERR code = read(pages.c_str(), arguments[1]))
         return failed(code, "Reading failed", pages.c_str());
     return ZovQuit();
 }

@@ -24,6 +24,24 @@ struct Offer {
     std::string name, code, extension;
 };
 
+// The answers of a converter module.
+class Answers {
+public:
+    explicit Answers(const ConverterEntry &entry) : ask_(reinterpret_cast<CONV_GETINFO>(entry.get())) {}
+
+    uint32_t count() const { return uint32_t(std::max(ask_(CONV_COUNT, 0, nullptr), 0)); }
+    std::string text(uint32_t what, uint32_t index) const
+    {
+        char text[ANSWER_SIZE] = {};
+        ask_(what, index, text);
+        text[ANSWER_SIZE - 1] = 0;
+        return text;
+    }
+
+private:
+    const CONV_GETINFO ask_;
+};
+
 struct ConverterLibrary {
     std::string file;
     std::vector<Offer> offers;
@@ -59,20 +77,11 @@ std::vector<ConverterLibrary> ask_converters(const std::string &folder, bool &al
                 allAnswered = false;
                 continue;
             }
-            const auto ask = reinterpret_cast<CONV_GETINFO>(entry.get());
-            auto answer = [ask](uint32_t what, uint32_t index) {
-                char text[ANSWER_SIZE] = {};
-                ask(what, index, text);
-                text[ANSWER_SIZE - 1] = 0;
-                return std::string(text);
-            };
+            const Answers answers(entry);
             ConverterLibrary library{file, {}};
-            const int count = ask(CONV_COUNT, 0, nullptr);
-            for (int i = 0; i < count; ++i) {
-                const auto index = uint32_t(i);
+            for (uint32_t i = 0; i < answers.count(); ++i)
                 library.offers.push_back(
-                    {answer(CONV_NAME, index), answer(CONV_CODE, index), answer(CONV_EXTENSION, index)});
-            }
+                    {answers.text(CONV_NAME, i), answers.text(CONV_CODE, i), answers.text(CONV_EXTENSION, i)});
             libraries.push_back(library);
         }
     }
@@ -172,4 +181,18 @@ std::vector<Format> find_formats(const std::string &folder)
         }
     }
     return formats;
+}
+
+std::string missing_program(const std::string &folder, const Format &format)
+{
+    ConverterEntry entry;
+    const Family &family = FAMILIES[format.route == Direct];
+    if (find_converter(folder + format.library, family.informationEntry, entry) != ZOV_OK)
+        return ""; // its failure is told when it is to write
+    const Answers answers(entry);
+    for (uint32_t i = 0; i < answers.count(); ++i) {
+        if (answers.text(CONV_CODE, i) == format.code)
+            return answers.text(CONV_MISSING, i);
+    }
+    return "";
 }

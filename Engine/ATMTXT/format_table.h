@@ -36,3 +36,6 @@ struct Format {
 // that only the converters know. What the converters offer is remembered in the folder's "CONVLIST.TXT" when the
 // folder can be written.
 std::vector<Format> find_formats(const std::string &folder);
+
+// The program that writes the format, as its converter tells, when that is not installed; else empty.
+std::string missing_program(const std::string &folder, const Format &format);

@@ -54,6 +54,13 @@ ZOVERR select_format(TextOutput &output, const char *name)
     return ZOV_OK;
 }
 
+// A host hears of a missing program here, and not when all pages are read.
+ZOVERR check_program(const TextOutput &output)
+{
+    const std::string missing = missing_program(output.home, output.formats[size_t(output.selected)]);
+    return missing.empty() ? ZovSetError(ZOV_OK, 0, "") : ZovSetError(ZOV_TXT_ENTRIES, 0, missing.c_str());
+}
+
 ZOVERR next_format(TextOutput &output, char *name, int32_t size)
 {
     if (!output.started)
@@ -151,8 +158,13 @@ ZOVERR TxtQuit()
 
 ZOVERR TxtSetTextformat(const char *name)
 {
-    return traced_call([=] { return select_format(*TextOutputLock(), name); }, "TxtSetTextFormat(\"%s\") = %04X\n",
-                       TraceStr(name));
+    return traced_call(
+        [=] {
+            const TextOutputLock output;
+            const ZOVERR code = select_format(*output, name);
+            return code == ZOV_OK ? check_program(*output) : code;
+        },
+        "TxtSetTextFormat(\"%s\") = %04X\n", TraceStr(name));
 }
 
 ZOVERR TxtGetTextformat(char *name, int32_t size)

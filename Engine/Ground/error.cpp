@@ -136,7 +136,7 @@ const Message MESSAGES[] = {
     {ZOV_TXT_NO_CONVERTER, "No such converter"},
     {ZOV_TXT_UNAVAILABLE, "No such document format here, or no page to convert"},
     {ZOV_TXT_RESULT_FILE, "The result file is damaged or incomplete"},
-    {ZOV_TXT_ENTRIES, "A converter lacks entries"},
+    {ZOV_TXT_ENTRIES, "What writes this format is missing or incomplete"},
     {ZOV_TXT_START, "A converter failed to start"},
     {ZOV_TXT_PICTURE, "A picture is missing in the document"},
     {ZOV_TXT_REPLACE, "The older document cannot be replaced"},

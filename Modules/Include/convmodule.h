@@ -12,10 +12,11 @@
 
 /* What the first entry is asked for. */
 enum {
-    CONV_COUNT = 1,     /* answers the number of converters */
-    CONV_NAME = 3,      /* these write a text of at most 511 characters */
+    CONV_COUNT = 1, /* answers the number of converters */
+    CONV_NAME = 3,  /* these write a text of at most 511 characters */
     CONV_CODE = 4,
-    CONV_EXTENSION = 9
+    CONV_EXTENSION = 9,
+    CONV_MISSING = 100 /* the full path of a program that writes it and is not there; empty when it can be written */
 };
 
 typedef int32_t (*CONV_GETINFO)(uint32_t what, uint32_t index, char *text);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "convmodule.h"
 
@@ -19,6 +20,7 @@ struct Conversion {
 struct Offer {
     const char *name, *code, *extension;
     ZOVERR (*write)(const Conversion &); // 2575: without some of its pictures
+    std::string (*missing)() = nullptr;  // the program that it needs, when that is not there
 };
 
 extern const std::span<const Offer> OFFERS;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "convmodule.h"
 #include "document.h"
@@ -15,7 +16,8 @@ struct Conversion {
 struct Offer {
     const char *name, *code, *extension;
     ZOVERR (*write)(const Conversion &);
-    bool inPlaces = false; // text that came in frames can stand where these stood
+    bool inPlaces = false;              // text that came in frames can stand where these stood
+    std::string (*missing)() = nullptr; // the program that it needs, when that is not there
 };
 
 extern const std::span<const Offer> OFFERS;

@@ -3,10 +3,14 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <span>
+#include <string>
 
 #include "convmodule.h"
+
+constexpr size_t LONGEST_ANSWER = 512;
 
 template <class Offer>
 int32_t tell_offer(std::span<const Offer> offers, uint32_t what, uint32_t index, char *text)
@@ -16,11 +20,12 @@ int32_t tell_offer(std::span<const Offer> offers, uint32_t what, uint32_t index,
     if (index >= offers.size() || !text)
         return 0;
     const Offer &offer = offers[index];
+    const std::string missing = what == CONV_MISSING && offer.missing ? offer.missing() : "";
     const char *answer = what == CONV_NAME        ? offer.name
                          : what == CONV_CODE      ? offer.code
                          : what == CONV_EXTENSION ? offer.extension
-                                                  : "";
-    std::strcpy(text, answer);
+                                                  : missing.c_str();
+    std::snprintf(text, LONGEST_ANSWER, "%s", answer);
     return 0;
 }
 

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <stdlib.h>
+#include <unistd.h>
 
 #include "address.h"
 #include "child_process.h"
@@ -127,6 +128,14 @@ OfficeProgram excel_program(ExcelFormat format, const std::string &language)
             std::chrono::seconds(180),
             {"WINDOWS_LANGUAGE=" + language}};
 }
+
+static std::string missing(const OfficeProgram &program)
+{
+    return access(program.path.c_str(), X_OK) == 0 ? "" : program.path;
+}
+
+std::string missing_word_program() { return missing(word_program()); }
+std::string missing_excel_program() { return missing(excel_program(ExcelFormat::EXCEL_97)); }
 
 ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,
                   CONV_PROGRESS progress, int from)

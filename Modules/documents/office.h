@@ -29,6 +29,10 @@ OfficeProgram word_program();
 // `language` as systems name them, such as "ru_RU": Excel 5.0 knows only the letters of its code page.
 OfficeProgram excel_program(ExcelFormat format, const std::string &language = "en_US");
 
+// Their paths when they are not there, else nothing.
+std::string missing_word_program();
+std::string missing_excel_program();
+
 // `write` makes the source. `progress` is asked all the time, with percents from `from` on.
 ZOVERR write_with(const OfficeProgram &program, const char *name, const std::function<void(const Output &)> &write,
                   CONV_PROGRESS progress = nullptr, int from = 0);

@@ -46,3 +46,13 @@ TEST_CASE("a list names formats known and unknown")
     CHECK(formats.back().extension == "nws");
     CHECK(!offers(formats, "Text - Standard"));
 }
+
+TEST_CASE("a format tells which program it lacks before a page is read")
+{
+    const Folder folder;
+    fs::copy_file(QV_DIRECT_RECORDER, folder.path / "J3J77T.DLN");
+    const std::vector<Format> formats = find_formats(folder / "");
+    REQUIRE(formats.back().extension == "set");
+    CHECK(missing_program(folder / "", formats.back()) == "/usr/bin/typesetter");
+    CHECK(missing_program("", {"HTML 4.0", "J3J11T.DLN", "3", "html", 1, 0, Direct}) == "");
+}

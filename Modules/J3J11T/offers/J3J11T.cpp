@@ -1,6 +1,7 @@
 #include "alto_writer.h"
 #include "conversions.h"
 #include "late_module.h"
+#include "office.h"
 #include "pdf_writer.h"
 
 namespace {
@@ -17,8 +18,8 @@ ZOVERR to_pdf(const Conversion &conversion)
 }
 
 constexpr Offer ALL[] = {
-    {"Word 97, 2000 XP converter", "1", "doc", to_word},
-    {"Excel converter", "2", "xls", to_excel},
+    {"Word 97, 2000 XP converter", "1", "doc", to_word, missing_word_program},
+    {"Excel converter", "2", "xls", to_excel, missing_excel_program},
     {"HTML 4.0 converter", "3", "html", to_html},
     {"HTML 3.2 converter", "4", "html", to_html_3_2},
     {"Adobe PDF converter", "5", "pdf", to_pdf<PdfKind::TEXT>},

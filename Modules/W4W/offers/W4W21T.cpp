@@ -15,7 +15,7 @@ ZOVERR to_excel(const Conversion &conversion)
     return code;
 }
 
-constexpr Offer ALL[] = {{"MS Excel 5.0", "4", "XLS", to_excel}};
+constexpr Offer ALL[] = {{"MS Excel 5.0", "4", "XLS", to_excel, false, missing_excel_program}};
 
 } // namespace
 

@@ -35,6 +35,15 @@ int32_t record(const char *document, const std::string &text, const char *code)
 
 #ifdef DIRECT
 
+// One format, for which a program is missing.
+ZOVAPI int32_t JTJGetInfo(uint32_t what, uint32_t, char *text)
+{
+    if (what == CONV_COUNT)
+        return 1;
+    std::strcpy(text, what == CONV_MISSING ? "/usr/bin/typesetter" : what == CONV_EXTENSION ? "set" : "7");
+    return 0;
+}
+
 ZOVAPI int32_t J3JT(const char *resultFile, const char *document, const char *code, CONV_PROGRESS progress,
                     TXTCONVERT *request, OUTDOCUMENT *outDocument, OUTPARAGRAPH *outParagraph,
                     OUTCHARACTER *outCharacter, OUTMARK *outMark)
