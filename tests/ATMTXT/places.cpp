@@ -88,6 +88,17 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
           "| Ellen Marsh\nLower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
 }
 
+TEST_CASE("a page number that is wider in the document's fonts is not broken")
+{
+    constexpr int TEXT_END = 7478, NATURAL = 300; // twips; the number's ink takes 278
+    const Document document = document_of({{0, 100, 100, "The Mark"}, {1, 1500, 100, "128"}},
+                                          {{100, 100, 260, 130}, {1500, 100, 1558, 130}});
+    const PlacedColumn places = place_parts(document.pages[0], {MARGIN, TOP, TEXT_END, 15000}).text;
+    REQUIRE(places.parts.at(0).columns.size() == 2);
+    const PlacedColumn &number = places.parts[0].columns[1];
+    CHECK(number.right - number.left > NATURAL);
+}
+
 TEST_CASE("text that fills columns goes on from one to the next")
 {
     std::vector<Line> lines;
