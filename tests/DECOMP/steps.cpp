@@ -776,6 +776,32 @@ TEST_CASE("print on a tint of dots is no photograph")
     CHECK(FindPhotographs(c).empty());
 }
 
+TEST_CASE("the shadow in the fold of a book is paper, and a photograph that lies in it keeps its own edges")
+{
+    const RECT photograph = {60, 1500, 860, 2300};
+    for (const bool printed : {false, true}) {
+        CAPTURE(printed);
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 2200, 1400});
+        page.text({200, 2400, 2200, 3300});
+        CImage grey;
+        page.scan(grey);
+        for (int y = 0; y < 3508; ++y)
+            for (int x = 0; x < 900; ++x) {
+                uint8_t &level = grey.GetLineAddress(y)[x];
+                level = uint8_t(
+                    (printed && Contains(photograph, {x, y, x, y}) ? 60 + (x / 9 * 50 + y / 7 * 70) % 130 : level) *
+                    (1 - 0.4 * std::exp(-(x + y / 50) / 160.0))); // a little askew
+            }
+        PageContext c(page);
+        c.target = &grey;
+        const std::vector<RECT> found = FindPhotographs(c);
+        REQUIRE(found.size() == size_t(printed));
+        for (const RECT &r : found)
+            CHECK((Contains(Widened(photograph, 30), r) && Contains(r, Widened(photograph, -30))));
+    }
+}
+
 TEST_CASE("marks in a picture are looked at on its smaller source, where the last piece of a line may be nothing")
 {
     const RECT photograph = {300, 300, 1300, 800};

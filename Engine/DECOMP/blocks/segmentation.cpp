@@ -87,10 +87,15 @@ void ClearDarkEdges(const Context &c, ReducedBitmap &page)
     const int w = page.width(), h = page.height();
     const auto solid = [&](const RECT &line) { return CountInk(page, line) >= Area(line) * 9 / 10; };
     const auto blurred = [&](const RECT &line) { return !solid(line) && CountInk(page, line) >= Area(line) / 2; };
+    const int widestShadow = c.unit / (12 * c.reduceX);
     const auto depth = [&](int limit, auto line) {
         int d = limit > 1 && blurred(line(0)) && solid(line(1));
         while (d < limit && solid(line(d)))
             ++d;
+        int shadow = 0; // of a fold; what is wider is a sheet that lies askew
+        while (d && shadow <= widestShadow && blurred(line(d + shadow)))
+            ++shadow;
+        d += shadow <= widestShadow ? shadow : 0;
         const bool panel = d > c.unit / (2 * c.reduceX) && HoldsWhitePrint(c, ToPage(c, Hull(line(0), line(d - 1))));
         return panel ? 0 : d;
     };

@@ -107,6 +107,8 @@ private:
     // A sheet may run from one shade to another, in any direction.
     int ground_at(int x, int y) const
     {
+        if (!shadows_[0].empty())
+            return ground_ - (shadows_[0][size_t(x)] * (rows_ - y) + shadows_[1][size_t(x)] * y) / rows_;
         if (leftSide_.empty())
             return ground_;
         return leftSide_[size_t(y)] + (rightSide_[size_t(y)] - leftSide_[size_t(y)]) * x / columns_;
@@ -127,6 +129,48 @@ private:
         rightSide_ = std::move(right);
         reach_ = 2 * even;
         isPaper_ = false;
+    }
+
+    // Where a book folds, its paper grows darker with each column, along all of its height.
+    void follow_fold()
+    {
+        std::vector<int> upper = shadow_in(0, rows_ / 2), lower = shadow_in(rows_ / 2, rows_);
+        if (upper.empty() && lower.empty())
+            return;
+        shadows_[0] = upper.empty() ? lower : upper;
+        shadows_[1] = lower.empty() ? upper : lower;
+    }
+
+    // Levels by which each column's paper is darker than the sheet; nothing when there is no fold in these rows.
+    std::vector<int> shadow_in(int top, int bottom) const
+    {
+        constexpr int LEAST_WIDTH = 4,
+                      STEEPEST = 30; // columns; levels from one to the next: the sheet's edge is steeper
+        std::vector<int> usual, column, shadow(static_cast<size_t>(columns_));
+        for (int x = 0; x < columns_; ++x) {
+            column.clear();
+            for (int y = top; y < bottom; ++y)
+                column.push_back(level(x, y));
+            usual.push_back(median(column));
+        }
+        bool found = false;
+        for (const int step : {-1, 1})
+            for (int x = 0; x < columns_; ++x) {
+                int end = x;
+                const auto falls = [&](int from) {
+                    const int fall = usual[size_t(from)] - usual[size_t(from + step)];
+                    return fall > 0 && fall <= STEEPEST;
+                };
+                while (std::abs(usual[size_t(x)] - ground_) <= reach_ && end + step >= 0 && end + step < columns_ &&
+                       falls(end))
+                    end += step;
+                if (std::abs(end - x) < LEAST_WIDTH || ground_ - usual[size_t(end)] <= reach_)
+                    continue;
+                found = true;
+                for (int i = x; i != end + step; i += step)
+                    shadow[size_t(i)] = std::max(shadow[size_t(i)], ground_ - usual[size_t(i)]);
+            }
+        return found ? shadow : std::vector<int>{};
     }
 
     // Along an upright side of the page, without what juts in there.
@@ -206,12 +250,15 @@ private:
         reach_ = std::min(ground_ * 15 / 100, spread(levels)) + even;
         if (4 * around(levels, ground_) < columns_ * rows_ * SPOTS * SPOTS)
             follow_shades();
+        else
+            follow_fold();
     }
 
     const int spot_, columns_, rows_;
     int ground_ = 0, reach_ = 0;            // of the page: scanners light it unevenly
     bool isPaper_ = false;                  // the ground is
     std::vector<int> leftSide_, rightSide_; // levels down a sheet that has no single ground
+    std::vector<int> shadows_[2];           // of a fold, across the top and the bottom of the sheet
     std::vector<uint8_t> spots_, lightest_, darkest_;
 };
 
