@@ -7,6 +7,7 @@
 #include "IMG/answers.h"
 #include "IMG/registry.h"
 #include "IMG/shared_bitmap.h"
+#include "IMG/text_layer.h"
 
 struct JobCopy {
     static std::unique_ptr<CImage> make(CImage &image, PageUse use)
@@ -66,8 +67,11 @@ struct JobCopy {
         int32_t count = 0;
         LETTER *letters = image.Detach(&count);
         copy.Attach(letters, count);
-        if (copy.rotation_ == image.rotation_)
+        if (copy.rotation_ == image.rotation_) {
+            const LayerPlaces places(image);
             copy.AttachPdfInfo(&image);
+            places.lead(copy);
+        }
         if (!image.Attach(copy))
             return failure();
         move_twin(copy, image);

@@ -1,5 +1,8 @@
 // Pages of PDF files bring their text along: letters where the file says that they stand.
+#include <span>
+
 #include "chr.h"
+#include "imgapi.h"
 #include "page.h"
 #include "zovcore.h"
 
@@ -30,7 +33,46 @@ PDFINFO *layer_of(const Sheet &sheet, const std::u32string &text)
     return info;
 }
 
+// Black pixels in each letter's box.
+std::vector<int> ink_of(CImage &page)
+{
+    const BitmapLock lock(&page);
+    std::vector<int> ink;
+    for (const LETTER &letter : std::span(page.GetPdfInfo()->letters, page.GetPdfInfo()->letterCount)) {
+        ink.push_back(0);
+        for (int y = letter.top; y < letter.top + letter.height; ++y)
+            for (int x = letter.left; x < letter.left + letter.width; ++x)
+                ink.back() += page.GetLineAddress(y)[x / 8] >> (7 - x % 8) & 1;
+    }
+    return ink;
+}
+
 } // namespace
+
+TEST_CASE("The text of a PDF page stays on its ink when the page is straightened")
+{
+    Sheet sheet(1400, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 12);
+    sheet.write(U"The quick brown fox jumps over the lazy dog in 1642, and again in 1643 and 1644.");
+    for (const bool inWorker : {true, false}) {
+        CAPTURE(inWorker);
+        Page page(sheet);
+        CImage &image = *CImage::CheckHandle(page);
+        image.SetPdfInfo(
+            layer_of(sheet, U"The quick brown fox jumps over the lazy dog in 1642, and again in 1643 and 1644."));
+        const std::vector<int> before = ink_of(image);
+        ZovSetImgRotation(IMG_ROTATE_NO);
+        ZovSetImgDeskew(IMG_DESKEW_SET);
+        ZovSetImgSlope(40);
+        REQUIRE((inWorker ? ZovPreprocessImg(page) : ImgDeskew(page, 40)) == ZOV_OK);
+        ZovSetImgDeskew(IMG_DESKEW_AUTO);
+        ZovSetImgRotation(IMG_ROTATE_AUTO);
+        CHECK(image.GetSlope() == 40);
+        const std::vector<int> after = ink_of(image);
+        for (size_t i = 0; i < before.size(); ++i)
+            CHECK(after[i] > before[i] / 2);
+    }
+}
 
 TEST_CASE("The text of a PDF page corrects what is read from it")
 {

@@ -8,6 +8,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/shared_bitmap.h"
+#include "IMG/text_layer.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/turning/blend_rotation.h"
 #include "ImgProc/turning/shear.h"
@@ -79,6 +80,7 @@ void deskew(CImage &image, const POINT &slope, int limit)
     const Residual residual = checked_slope(slope);
     check_depth(image);
     const bool blended = is_blended(image);
+    const LayerPlaces places(image);
     check(ImageRotate(&image, residual.rotation));
     progress_step();
     if (limit < 0)
@@ -92,6 +94,7 @@ void deskew(CImage &image, const POINT &slope, int limit)
             image.DeskewZones(&slope, limit);
         ZovTrace(TRACE_LINE, " - ImageDeskew: slope = %d\n", residual.per_mille());
         image.SetSlope(residual.per_mille());
+        places.lead(image);
     }
     progress_step();
 }
@@ -110,8 +113,10 @@ void rotate_degrees(CImage &image, double degrees)
     static constexpr int TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT, IMG_ROTATE_NO};
     const SplitAngle angle(degrees);
     check(ImageRotate(&image, TURNS[angle.quarters]));
-    if (angle.rest != 0)
+    if (angle.rest != 0) {
         rotate_by_tangent(image, std::tan(angle.rest));
+        image.SetPdfInfo(nullptr); // the page does not remember by how much it was turned
+    }
 }
 
 } // namespace
