@@ -137,13 +137,24 @@ TEST_CASE("A layer that was read itself mends only what no dictionary knows")
         {"misread now", layer, page.misread(u"came", u"carne"), TEXT},
         {"misread by both", layer.misread(u"came", u"cane"), page.misread(u"came", u"carne"),
          text_of(page.misread(u"came", u"carne").letters)},
-        {"a word not read", layer, page.misread(u" glad", u""), TEXT},
+        {"words not read", layer, page.misread(u" were glad", u""), TEXT},
         {"noise in the layer", Reading(TEXT + u" x").moved(Reading::WIDTH / 4, 0), page, TEXT},
+        {"a lone word in the layer", Reading(TEXT + u" the").moved(Reading::WIDTH / 4, 0), page, TEXT},
     };
     for (const auto &test : cases) {
         CAPTURE(std::string(test.what));
         CHECK(merge(test.layer.letters, test.read.letters, words).text == test.text);
     }
+
+    // Where no dictionary can tell, what was read today stays.
+    const Reading list(u"\x2022 apple $84.7 today\nthat year ............ 418\nthe farmers mid-1960 naïve");
+    const Reading old = list.misread(u"\x2022", u"e")
+                            .misread(u"$84.7", u"584.7")
+                            .misread(u"............", u"the")
+                            .misread(u"1960", u"year")
+                            .misread(u"ï", u"i");
+    const Words more{"Spring", "apple", "today", "that", "year", "the", "farmers", "mid", "naive"};
+    CHECK(merge(old.moved(Reading::WIDTH / 4, 0).letters, list.letters, more).text == text_of(list.letters));
 }
 
 TEST_CASE("The marks of two texts name the same characters")

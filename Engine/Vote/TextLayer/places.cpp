@@ -8,18 +8,6 @@
 
 namespace voting {
 
-Words::Words(const CVoteRes &result)
-{
-    bool ended = true;
-    for (uint32_t i = 0; i < result.GetObjNum(); ++i) {
-        if (ended)
-            starts_.push_back(i);
-        ofObject_.push_back(uint32_t(starts_.size() - 1));
-        ended = result[i].flags & (VOTE_WORD_END | VOTE_LINE_END);
-    }
-    starts_.push_back(result.GetObjNum());
-}
-
 namespace {
 
 struct Links {
@@ -66,29 +54,50 @@ bool is_linked(const Words &words, uint32_t word, const CVSyncArray &links)
     return false;
 }
 
-// What the boxes of whole words tell. The letters of a layer that was read may lie beside their ink, so that those of short
-// words are linked with nothing, or with a neighbour only. Answers the words that have their equal in the same place.
+// The word of the other side that a word covers most, and how much.
+struct Cover {
+    uint32_t word = VOTE_NONE;
+    uint64_t area = 0;
+
+    void see(uint32_t other, uint64_t shared)
+    {
+        if (shared > area)
+            *this = {other, shared};
+    }
+};
+
+// What the boxes of whole words tell, whatever the links of their characters say: those lead far away where a layer that was
+// read is full of mistakes. Its letters may lie beside their ink, so words without any link need only touch each other.
+// Answers the words that have found their place.
 std::vector<bool> join_boxes(JoinedNumbers &sets, const CVoteSync &sync, const Words &layer, const Words &read)
 {
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
     const std::vector<CVRect> inLayer = boxes_of(a, layer), inRead = boxes_of(b, read);
-    std::vector<bool> equal(layer.count() + read.count());
+    std::vector<Cover> covers(layer.count() + read.count());
     for (uint32_t i = 0; i < layer.count(); ++i) {
         stop_point();
         const bool linked = is_linked(layer, i, sync.GetArray(&a));
         const Codes text = text_of(a, layer.first(i), layer.size(i));
         for (uint32_t k = 0; k < read.count(); ++k) {
-            if (!CVoteSync::IsRectsOverlapped(&inLayer[i], &inRead[k]) &&
-                (linked || !CVRect().Intersect(inLayer[i], inRead[k])))
+            CVRect shared;
+            if (!shared.Intersect(inLayer[i], inRead[k]))
                 continue;
             const bool same = voting::same(text, text_of(b, read.first(k), read.size(k)));
-            if (same)
-                equal[i] = equal[layer.count() + k] = true;
-            if (same || (!linked && !is_linked(read, k, sync.GetArray(&b))))
-                sets.join(i, layer.count() + k);
+            if (!same && !CVoteSync::IsRectsOverlapped(&inLayer[i], &inRead[k]) &&
+                (linked || is_linked(read, k, sync.GetArray(&b))))
+                continue;
+            const uint64_t area = same ? UINT64_MAX : shared.GetArea();
+            covers[i].see(layer.count() + k, area);
+            covers[layer.count() + k].see(i, area);
         }
     }
-    return equal;
+    std::vector<bool> placed(covers.size());
+    for (uint32_t i = 0; i < covers.size(); ++i)
+        if (covers[i].word != VOTE_NONE) {
+            sets.join(i, covers[i].word);
+            placed[i] = placed[covers[i].word] = true;
+        }
+    return placed;
 }
 
 } // namespace
@@ -98,9 +107,9 @@ Places find_places(const CVoteSync &sync, const Words &layer, const Words &read)
     JoinedNumbers sets(layer.count() + read.count());
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
     const Links ofLayer{a, b, sync.GetArray(&a)}, ofRead{b, a, sync.GetArray(&b)};
-    const std::vector<bool> equal = join_boxes(sets, sync, layer, read);
+    const std::vector<bool> placed = join_boxes(sets, sync, layer, read);
     const auto join = [&](uint32_t inLayer, uint32_t inRead) {
-        if (!equal[layer.of(inLayer)] && !equal[layer.count() + read.of(inRead)] && ofLayer.allow(inLayer, inRead) &&
+        if (!placed[layer.of(inLayer)] && !placed[layer.count() + read.of(inRead)] && ofLayer.allow(inLayer, inRead) &&
             ofRead.allow(inRead, inLayer))
             sets.join(layer.of(inLayer), layer.count() + read.of(inRead));
     };

@@ -3,24 +3,9 @@
 
 #include <vector>
 
-#include "vote.h"
+#include "Vote/word_bounds.h"
 
 namespace voting {
-
-// The words of a result, by their first objects; one more stands for the end.
-class Words {
-public:
-    explicit Words(const CVoteRes &result);
-
-    uint32_t count() const { return uint32_t(starts_.size() - 1); }
-    uint32_t first(uint32_t word) const { return starts_[word]; }
-    uint32_t end(uint32_t word) const { return starts_[word + 1]; }
-    uint32_t size(uint32_t word) const { return end(word) - first(word); }
-    uint32_t of(uint32_t object) const { return ofObject_[object]; }
-
-private:
-    std::vector<uint32_t> starts_, ofObject_;
-};
 
 // Words that hang together by links of their characters, such as "and the" and "andthe"; words without any, by their boxes.
 // Both lists ascend.

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "Vote/text.h"
+#include "Vote/word_looks.h"
 #include "voteexperts.h"
 
 namespace voting {
@@ -38,7 +38,7 @@ public:
         : result_(result), words_(words), chosen_(chosen)
     {
         for (uint32_t word : chosen) {
-            const Codes text = text_of(result, words.first(word), words.size(word));
+            const Codes text = codes(word);
             codes_.insert(codes_.end(), text.begin(), text.end());
             codes_.push_back(0);
         }
@@ -47,15 +47,29 @@ public:
     bool empty() const { return chosen_.empty(); }
     bool operator==(const Text &other) const { return codes_ == other.codes_; }
     bool has_rejected() const { return std::find(codes_.begin(), codes_.end(), CHR_REJECTED) != codes_.end(); }
-    bool is_known() const
+    // Words of two letters and more are all that a dictionary can tell from what specks and dots are read as.
+    bool has_only_known_words() const
     {
-        return std::all_of(chosen_.begin(), chosen_.end(), [&](uint32_t word) {
-            return CVSpellExpert(result_).CheckHyphenWord(result_, words_.first(word), words_.size(word));
+        return std::all_of(chosen_.begin(), chosen_.end(),
+                           [&](uint32_t word) { return has_letters(word) && is_known(word); });
+    }
+    bool has_unknown_word() const
+    {
+        return std::any_of(chosen_.begin(), chosen_.end(), [&](uint32_t word) {
+            return has_letters(word) && !is_code(codes(word)) && !is_known(word);
         });
     }
-    bool has_word() const // not only single characters
+    bool is_sure() const
     {
-        return std::any_of(chosen_.begin(), chosen_.end(), [&](uint32_t word) { return words_.size(word) > 1; });
+        return std::all_of(result_.GetObjs() + words_.first(chosen_.front()),
+                           result_.GetObjs() + words_.end(chosen_.back()),
+                           [](const CVoteObj &object) { return object.ownDoubt < SURE; });
+    }
+    bool is_like(const Text &other) const { return are_alike(codes_, other.codes_); }
+    bool has_other_accents(const Text &other) const
+    {
+        return std::equal(codes_.begin(), codes_.end(), other.codes_.begin(), other.codes_.end(),
+                          [](uint16_t a, uint16_t b) { return uint8_t(a) == uint8_t(b); });
     }
 
     // Printed characters that were read with some certainty. Other methods than the one for print read marks and codes.
@@ -72,33 +86,71 @@ public:
     }
 
 private:
+    Codes codes(uint32_t word) const { return text_of(result_, words_.first(word), words_.size(word)); }
+    bool has_letters(uint32_t word) const
+    {
+        const Codes text = codes(word);
+        return std::count_if(text.begin(), text.end(), CVChrExpert::IsAlpha) > 1;
+    }
+    bool is_known(uint32_t word) const
+    {
+        return CVSpellExpert(result_).CheckHyphenWord(result_, words_.first(word), words_.size(word));
+    }
+
     const CVoteRes &result_;
     const Words &words_;
     const std::vector<uint32_t> &chosen_;
     std::vector<uint16_t> codes_; // 0 behind each word
 };
 
-Source choose(const Text &layer, const Text &read, bool typed)
+// Of two readings that nobody can check, the one of today stays.
+bool mends(const Text &layer, const Text &read, bool doubts)
+{
+    return read.has_unknown_word() && !(doubts && read.is_sure()) && layer.has_only_known_words() &&
+           layer.is_like(read) && !layer.has_other_accents(read);
+}
+
+Source choose(const Text &layer, const Text &read, bool typed, bool doubts)
 {
     if (layer.empty()) // a picture's text, or ruling lines that look like letters
         return !typed || read.is_certain() ? Source::READ : Source::NONE;
     if (read.empty())
-        return typed || (layer.has_word() && layer.is_known()) ? Source::LAYER : Source::NONE;
+        return typed || layer.has_only_known_words() ? Source::LAYER : Source::NONE;
     if (layer.has_rejected() || layer == read)
         return Source::READ;
-    return typed || (layer.is_known() && !read.is_known()) ? Source::LAYER : Source::READ;
+    return typed || mends(layer, read, doubts) ? Source::LAYER : Source::READ;
+}
+
+// Specks, icons and lines are read as a short word here and there, never as several side by side.
+void drop_lone_words(const CVoteRes &layer, const Words &words, const Places &places, std::vector<Source> &sources)
+{
+    const auto is_new = [&](uint32_t word) {
+        const uint32_t place = places.ofLayer[word];
+        return places.places[place].read.empty() && sources[place] == Source::LAYER;
+    };
+    std::vector<uint32_t> lone;
+    bool before = false; // the word before it on its line is new, too
+    for (uint32_t word = 0; word < words.count(); ++word) {
+        const bool endsLine = layer[words.end(word) - 1].Has(VOTE_LINE_END), isNew = is_new(word);
+        if (isNew && !before && (endsLine || word + 1 == words.count() || !is_new(word + 1)))
+            lone.push_back(word);
+        before = isNew && !endsLine;
+    }
+    for (uint32_t word : lone)
+        sources[places.ofLayer[word]] = Source::NONE;
 }
 
 } // namespace
 
-std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read,
-                                   const std::vector<Place> &places)
+std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read, const Places &places)
 {
-    const bool typed = was_typed(sync);
+    const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
+    const bool typed = was_typed(sync), doubts = has_doubts(b);
     std::vector<Source> sources;
-    for (const Place &place : places)
-        sources.push_back(
-            choose(Text(*sync.GetResultA(), layer, place.layer), Text(*sync.GetResultB(), read, place.read), typed));
+    for (const Place &place : places.places)
+        sources.push_back(choose(Text(a, layer, place.layer), Text(b, read, place.read), typed, doubts));
+    if (!typed)
+        drop_lone_words(a, layer, places, sources);
     return sources;
 }
 

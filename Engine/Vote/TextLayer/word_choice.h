@@ -7,7 +7,6 @@ namespace voting {
 
 enum class Source : uint8_t { READ, LAYER, NONE };
 
-std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read,
-                                   const std::vector<Place> &places);
+std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read, const Places &places);
 
 } // namespace voting

@@ -14,7 +14,7 @@ public:
     Joiner(CVoteRes &out, const CVoteSync &sync)
         : out_(out), a_(*sync.GetResultA()), b_(*sync.GetResultB()), linksA_(sync.GetArray(&a_)),
           linksB_(sync.GetArray(&b_)), layer_(a_), read_(b_), places_(find_places(sync, layer_, read_)),
-          sources_(choose_sources(sync, layer_, read_, places_.places)), additions_(places_.places.size())
+          sources_(choose_sources(sync, layer_, read_, places_)), additions_(places_.places.size())
     {
         out.Free();
         out.SetImage(b_.GetImage());
