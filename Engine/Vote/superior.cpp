@@ -8,6 +8,7 @@
 
 #include "Ground/stop_point.h"
 #include "Platform/ascii.h"
+#include "Vote/sure_words.h"
 #include "vote.h"
 
 // ---- agents ----
@@ -259,6 +260,7 @@ void CSuperior::Conduct_A(CVoteRes &out, CVAgentManager &manager, CVoteSync &syn
     else
         out = *state.a();
     part_equal_words(out, state.sync(), *state.a());
+    out = voting::keep_sure_words(*sync.GetResultA(), out);
     for (CVoteAgent *agent : {quotes, spell}) // they hold results that end here
         if (agent)
             agent->Free();

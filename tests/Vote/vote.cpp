@@ -386,3 +386,45 @@ TEST_CASE("Any two readings can be linked, compared, repaired and voted on")
     }
     CHECK(odd * 1000 <= pairs); // a new object may reach over a neighbour that stays as it is
 }
+
+TEST_CASE("A vote changes only what it makes better")
+{
+    Started started;
+    const Words words{"the", "quick", "fox", "jumps", "flash", "see", "page", "small", "black", "top", "blacktop"};
+    const Reading page(u"the quick fox jumps");
+    const struct {
+        const char *what;
+        Reading read, other;
+        std::u16string doubtful; // for the better engine
+        uint8_t doubtThere;
+        std::u16string text;
+    } cases[] = {
+        {"a misread word", page.misread(u"qu", u"qn"), page, u"qnick", 0, u"the quick fox jumps"},
+        {"a word read surely", page.misread(u"qu", u"qn"), page, u"jumps", 0, u"the qnick fox jumps"},
+        {"noise that only one engine sees", page, Reading(u"the quick fox jumps\nthe .;, -'"), u"fox", 90,
+         u"the quick fox jumps"},
+        {"a line that only one engine sees", page, Reading(u"the quick fox jumps\nsee the page"), u"fox", 10,
+         u"the quick fox jumps\nsee the page"},
+        {"another word", Reading(u"the Slade fox"), Reading(u"the small fox"), u"Slade", 0, u"the Slade fox"},
+        {"a code", Reading(u"the bl.cktop 800G fox"), Reading(u"the blacktop 8006 fox"), u"bl.cktop", 40,
+         u"the bl.cktop 800G fox"},
+        {"a list of numbers", Reading(u"see 12, 345 the fox"), Reading(u"see 12,345 the fox"), u"fox", 0,
+         u"see 12, 345 the fox"},
+        {"the end of the page, where one engine was stopped",
+         Reading(u"the quick fox\nflash ................ 106\nthe fox jumps"), Reading(u"the quick fox"), u"quick", 0,
+         u"the quick fox\nflash ................ 106\nthe fox jumps"},
+    };
+    for (const auto &test : cases) {
+        CAPTURE(std::string(test.what));
+        Letters read = test.read.letters, other = test.other.letters, voted;
+        const std::u16string text = text_of(read);
+        const size_t at = text.find(test.doubtful);
+        const auto first = read.begin() + std::count_if(text.begin(), text.begin() + ptrdiff_t(at),
+                                                        [](char16_t c) { return c != u' ' && c != u'\n'; });
+        std::for_each(first, first + ptrdiff_t(test.doubtful.size()), [](LETTER &letter) { letter.doubt = 30; });
+        for (LETTER &letter : other)
+            letter.doubt = test.doubtThere;
+        CHECK(voting::vote(nullptr, words, read, other, {}, voted) == ZOV_OK);
+        CHECK(text_of(voted) == test.text);
+    }
+}

@@ -113,8 +113,11 @@ bool looks_like_garbage(Codes text, bool isLastLine)
 
 } // namespace
 
+// What lies behind all that the other engine has read was not passed over by it: it may have been stopped there.
 void CVAgentSpell::removeGarbage(const Run &piece, const Run &line, bool isLast)
 {
+    if (isSure(piece) || side().partner(piece.first) >= other_->GetObjNum())
+        return;
     const Codes text = text_of(*result_, piece);
     const bool startsWord = !piece.first || ends_word(*result_, piece.first - 1);
     const bool endsWord = ends_word(*result_, piece.end() - 1);

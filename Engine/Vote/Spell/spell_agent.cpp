@@ -6,6 +6,7 @@
 // agent looks over the page: mistakes that recur, missing text, and garbage.
 #include "Ground/stop_point.h"
 #include "Vote/Spell/words.h"
+#include "Vote/word_looks.h"
 
 using namespace voting::spell;
 
@@ -61,8 +62,7 @@ bool CVAgentSpell::DoAgent(CVoteSync &sync, CVoteRes *result)
     replaced_.assign(size_t(result->GetObjNum()) + 1, false);
     inserted_ = replaced_;
     findAgreed();
-    doubts_ = std::any_of(result->GetObjs(), result->GetObjs() + result->GetObjNum(),
-                          [](const CVoteObj &object) { return object.ownDoubt; });
+    doubts_ = voting::has_doubts(*result);
     knowsLanguage_ = knowsLanguage();
     cyrillicPage_ = has_cyrillic_zone(result->GetImage());
     protected_ = previousOther_ = VOTE_NONE;
@@ -207,9 +207,8 @@ bool CVAgentSpell::mendAccents(Case &word) { return IsGoodAccented(word.mine, wo
 // Whether the better engine had no doubt about a word. One that never doubts says nothing by it.
 bool CVAgentSpell::isSure(const Run &word) const
 {
-    constexpr uint8_t SURE = 16; // on set pages, 93 of 107 differing words with less doubt were read rightly
     for (uint32_t i = word.first; i < word.end(); ++i)
-        if ((*result_)[i].ownDoubt >= SURE)
+        if ((*result_)[i].ownDoubt >= voting::SURE)
             return false;
     return doubts_;
 }
