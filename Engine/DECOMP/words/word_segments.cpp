@@ -25,20 +25,35 @@ void check(int32_t done)
     }
 }
 
+// A ruling line close beside the text, of which the area's edge cuts off a sliver. It made the word at its height reach into the
+// lines above and below.
+bool goes_on_outside(CImage &image, const RECT &area, const RECT &box)
+{
+    const int x = box.right == area.right ? area.right : box.left == area.left ? area.left - 1 : -1;
+    if (Width(box) >= SPECK || x < 0 || x >= image.Width())
+        return false;
+    int count = 0;
+    for (int y = box.top; y < box.bottom; ++y)
+        count += image.GetPixel(x, y);
+    return 2 * count > Height(box);
+}
+
 // Answers the number of all components, specks included.
 int collect_letters(CImage &image, const RECT &area, LetterText &text)
 {
     struct Found {
+        CImage &image;
+        const RECT &area;
         LetterText *text;
         int all;
-    } found = {&text, 0};
+    } found = {image, area, &text, 0};
     check(ImageSegmentation(
         &image, &area,
         [](const RECT *box, int32_t, int32_t, void *user) {
             auto &to = *static_cast<Found *>(user);
             const int w = Width(*box), h = Height(*box);
             to.all += w > 1 || h > 1;
-            if (w >= SPECK || h >= SPECK)
+            if ((w >= SPECK || h >= SPECK) && !goes_on_outside(to.image, to.area, *box))
                 to.text->letters.push_back({*box});
             return 1;
         },
