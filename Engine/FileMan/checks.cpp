@@ -15,7 +15,7 @@ void wait_for_lock(const HandlePtr &stream, const char *operation, CFMError &rec
 
 void check_access(const HandlePtr &stream, uint32_t wanted, const char *operation, CFMError &record)
 {
-    CCheck::IsUsable(stream, record);
+    CCheck::IsUsable(stream, record, !(wanted & FM_READ));
     wait_for_lock(stream, operation, record);
     if (wanted && !(stream->mode & wanted))
         Fail(record, FM_ACCESS_DENIED, operation);
@@ -29,10 +29,10 @@ void CCheck::IsOpened(const HandlePtr &element, CFMError &record)
         Fail(record, FM_ACCESS_DENIED, "CCheck::IsOpened");
 }
 
-void CCheck::IsUsable(const HandlePtr &element, CFMError &record)
+void CCheck::IsUsable(const HandlePtr &element, CFMError &record, bool changes)
 {
     IsOpened(element, record);
-    if (!element->IsUsable())
+    if (!element->IsUsable(changes))
         Fail(record, FM_SHARE_VIOLATION, "CCheck::IsOpened");
 }
 

@@ -5,8 +5,8 @@
 
 struct CCheck {
     static void IsOpened(const HandlePtr &element, CFMError &record);
-    // And by this process, so that it can be worked on.
-    static void IsUsable(const HandlePtr &element, CFMError &record);
+    // And by this process, or in a way that does no harm to the one that opened it.
+    static void IsUsable(const HandlePtr &element, CFMError &record, bool changes = true);
     // Neither the element nor anything in it is open.
     static void IsClosed(const std::string &path, CFMError &record);
     // By the elements' keys.

@@ -39,8 +39,8 @@ struct CFileHandle {
     CFileHandle(const CFileHandle &) = delete;
     CFileHandle &operator=(const CFileHandle &) = delete;
 
-    // Not in a forked child, where it may only be closed; what lies in memory is the child's own.
-    bool IsUsable() const { return kind & FM_MEMORY || maker.is_here(); }
+    // A forked child may read plain files on, and do as it likes with its memory. All else it may only close.
+    bool IsUsable(bool changes) const { return maker.is_here() || kind & FM_MEMORY || (kind & FM_PLAIN && !changes); }
     bool IsExclusive() const { return (mode & FM_SHARE) == 0 || (mode & FM_SHARE) == FM_EXCLUSIVE; }
 
     CFMFile &backEnd;

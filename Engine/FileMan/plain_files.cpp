@@ -1,7 +1,8 @@
 // Streams in files, storages in folders.
 //
 // Small reads take from a block that is read ahead, where nobody else may write meanwhile. Writes go to the system at
-// once: what a host has written outlives it, and other programs see it.
+// once: what a host has written outlives it, and other programs see it. The position is the handle's own, so that a forked
+// child that reads does not move its parent's.
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
@@ -27,9 +28,10 @@ struct CNormalFileHandle : CFileHandle {
     }
 
     int file = -1;          // none for a folder
+    int64_t position = 0;   // -1 for a pipe or a device without positions
     bool hasClones = false; // which may write while others keep out
 
-    // Bytes between the stream's position and that of the file: [next, end) of the block.
+    // Bytes from the position on: [next, end) of the block.
     std::unique_ptr<char[]> ahead;
     uint32_t next = 0, end = 0;
 };
@@ -51,7 +53,7 @@ public:
             makeFolders(path, *errors);
         auto element = std::make_shared<CNormalFileHandle>(*this, path.Text(), mode, path.Kind(), errors);
         if (path.IsStream())
-            element->file = openFile(path.FileName(), mode, *errors, "OpenStream");
+            openFile(*element, path.FileName(), mode, *errors, "OpenStream");
         else
             openFolder(path, mode, *errors);
         return element;
@@ -85,7 +87,7 @@ public:
         CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, path.Kind(), borrowed(record));
         platform::Successor next(path.FileName());
         check(next.begin(), stream, "OpenStream");
-        stream.file = openFile(next.name(), stream.mode, record, "OpenStream");
+        openFile(stream, next.name(), stream.mode, record, "OpenStream");
         fill(stream);
         Close(stream);
         check(next.take_place(), stream, "Copy");
@@ -114,15 +116,27 @@ public:
             stream.end = readFile(stream, stream.ahead.get(), AHEAD);
             done += takeAhead(stream, target + done, count - done);
         } else if (done < count) {
-            done += readFile(stream, target + done, count - done);
+            const uint32_t rest = readFile(stream, target + done, count - done);
+            moveBy(stream, rest);
+            done += rest;
         }
         return done;
     }
 
     uint32_t Write(CFileHandle &handle, const void *data, uint32_t count) override
     {
+        CNormalFileHandle &stream = mine(handle);
+        dropAhead(stream);
+        const bool isAppended = handle.mode & FM_APPEND;
         size_t done;
-        check(platform::write_file(settled(handle), data, count, -1, done), handle, "Write");
+        const bool isWritten = platform::write_file(stream.file, data, count, isAppended ? -1 : stream.position, done);
+        const int reason = errno;
+        if (isAppended)
+            stream.position = platform::seek_in_file(stream.file, 0, 1);
+        else
+            moveBy(stream, done);
+        errno = reason;
+        check(isWritten, handle, "Write");
         return uint32_t(done);
     }
 
@@ -130,9 +144,15 @@ public:
     {
         if (origin > 2)
             return 0;
-        const int64_t position = platform::seek_in_file(settled(stream), offset, int(origin));
-        check(position >= 0, stream, "Seek");
-        return uint64_t(position);
+        CNormalFileHandle &handle = mine(stream);
+        const int64_t start = origin == 1 ? handle.position : origin == 2 ? platform::file_size(handle.file) : 0;
+        const bool isPossible = handle.position >= 0 && start >= 0 && start + offset >= 0;
+        if (!isPossible)
+            errno = handle.position < 0 ? ESPIPE : EINVAL;
+        check(isPossible, stream, "Seek");
+        if (start + offset != handle.position)
+            dropAhead(handle);
+        return uint64_t(handle.position = start + offset);
     }
 
     uint64_t GetSize(CFileHandle &stream) override
@@ -144,7 +164,8 @@ public:
 
     void SetStreamSize(CFileHandle &stream, uint64_t size) override
     {
-        check(platform::resize_file(settled(stream), int64_t(size)), stream, "SetStreamSize");
+        dropAhead(mine(stream));
+        check(platform::resize_file(mine(stream).file, int64_t(size)), stream, "SetStreamSize");
         if (Tell(stream) != size)
             Seek(stream, 0, 2);
     }
@@ -152,8 +173,9 @@ public:
     HandlePtr Clone(CFileHandle &stream, const ErrorPtr &errors) override
     {
         auto clone = std::make_shared<CNormalFileHandle>(*this, stream.name, stream.mode, stream.kind, errors);
-        clone->file = openFile(CFMPath(stream.name).FileName(), stream.mode & ~FM_CREATES, *stream.errors, "Clone");
-        Seek(*clone, int64_t(Tell(stream)), 0); // and what was read ahead goes
+        openFile(*clone, CFMPath(stream.name).FileName(), stream.mode & ~FM_CREATES, *stream.errors, "Clone");
+        Seek(*clone, int64_t(Tell(stream)), 0);
+        dropAhead(mine(stream)); // from now on another one may write
         clone->hasClones = mine(stream).hasClones = true;
         return clone;
     }
@@ -244,24 +266,22 @@ private:
         if (count)
             std::memcpy(target, stream.ahead.get() + stream.next, count);
         stream.next += count;
+        moveBy(stream, count);
         return count;
     }
 
     uint32_t readFile(CNormalFileHandle &stream, char *target, uint32_t count) const
     {
         size_t done;
-        check(platform::read_file(stream.file, target, count, -1, done), stream, "Read");
+        check(platform::read_file(stream.file, target, count, stream.position, done), stream, "Read");
         return uint32_t(done);
     }
 
-    // The file, standing where the stream does.
-    int settled(CFileHandle &handle) const
+    static void dropAhead(CNormalFileHandle &stream) { stream.next = stream.end = 0; }
+    static void moveBy(CNormalFileHandle &stream, size_t count)
     {
-        CNormalFileHandle &stream = mine(handle);
-        if (const uint32_t ahead = stream.end - stream.next)
-            check(platform::seek_in_file(stream.file, -int64_t(ahead), 1) >= 0, handle, "Seek");
-        stream.next = stream.end = 0;
-        return stream.file;
+        if (stream.position >= 0)
+            stream.position += int64_t(count);
     }
 
     void check(bool succeeded, CFileHandle &element, const char *operation) const
@@ -287,15 +307,20 @@ private:
         return platform::entry_at(path) == Entry::FOLDER && !platform::is_link(path) ? FM_STORAGE : FM_STREAM;
     }
 
-    int openFile(const std::string &path, uint32_t mode, CFMError &record, const char *operation) const
+    void openFile(CNormalFileHandle &stream, const std::string &path, uint32_t mode, CFMError &record,
+                  const char *operation) const
     {
         const bool create = mode & FM_CREATES;
         const platform::Open access = mode & FM_APPEND   ? platform::Open::APPEND
                                       : mode & FM_WRITES ? platform::Open::READ_WRITE
                                                          : platform::Open::READ;
         const int file = platform::open_file(path, access, create);
-        if (file >= 0 && (!create || platform::file_size(file) <= 0 || platform::resize_file(file, 0)))
-            return file;
+        const int64_t size = file < 0 ? 0 : platform::file_size(file);
+        if (file >= 0 && (!create || size <= 0 || platform::resize_file(file, 0))) {
+            stream.file = file;
+            stream.position = size < 0 ? -1 : 0;
+            return;
+        }
         const int reason = errno;
         if (file >= 0)
             platform::close_file(file);

@@ -110,7 +110,7 @@ void CFMStorageExcp::Close()
 // The storage itself or a copy of it, in which its elements are.
 CFileHandle &CFMStorageExcp::working() const
 {
-    CCheck::IsUsable(handle_, *errors_);
+    CCheck::IsUsable(handle_, *errors_, false);
     return handle_->backEnd.Working(*handle_, false);
 }
 
@@ -297,9 +297,8 @@ void CFMStorageExcp::EnumNextElement(char *buffer, int size, uint16_t &kind, boo
 
 bool CFMStorageExcp::IsExistingElement(const char *name)
 {
-    return Guarded(*errors_, "CFMStorage::IsExistingElement", [&] {
-        return working().backEnd.IsExistingElement(working(), name);
-    });
+    return Guarded(*errors_, "CFMStorage::IsExistingElement",
+                   [&] { return working().backEnd.IsExistingElement(working(), name); });
 }
 
 IPropertySetStorage *CFMStorageExcp::GetIPropertySetStorage() { return nullptr; }

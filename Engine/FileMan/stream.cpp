@@ -71,7 +71,7 @@ bool CFMStreamExcp::IsOpen() const { return handle_ != nullptr; }
 // The stream itself or a copy, on which reads and writes go.
 CFileHandle &CFMStreamExcp::working(bool changes) const
 {
-    CCheck::IsUsable(handle_, *errors_);
+    CCheck::IsUsable(handle_, *errors_, changes);
     return handle_->backEnd.Working(*handle_, changes);
 }
 
@@ -271,7 +271,7 @@ void CFMStreamExcp::Revert()
 void CFMStreamExcp::cloneInto(CFMStreamExcp &target, bool isView)
 {
     const std::lock_guard guard(manager().globalLock);
-    CCheck::IsUsable(handle_, *errors_);
+    CCheck::IsUsable(handle_, *errors_, false);
     const HandlePtr clone = handle_->backEnd.Clone(*handle_, target.errors_);
     clone->parent = handle_->parent;
     clone->startOffset = isView ? clone->backEnd.Tell(clone->backEnd.Working(*clone, false)) : handle_->startOffset;

@@ -39,11 +39,13 @@ struct Host {
 
 bool is_refused(Host &host)
 {
-    uint32_t done;
+    uint32_t done, kind;
+    host.stream->GetStreamType(kind);
+    const bool mayRead = kind & FM_PLAIN; // and does not move the host's position
     char byte = 'X';
     CFMStream own;
     return host.stream->Write(&byte, 1, done) == FM_SHARE_VIOLATION &&
-           host.stream->Read(&byte, 1, 0, done) == FM_SHARE_VIOLATION &&
+           host.stream->Read(&byte, 1, 0, done) == (mayRead ? FM_OK : FM_SHARE_VIOLATION) &&
            host.stream->SetStreamSize(0) == FM_SHARE_VIOLATION &&
            host.job->CreateStream("own", FM_READ_WRITE, own) == FM_SHARE_VIOLATION &&
            host.job->Commit() == FM_SHARE_VIOLATION &&
