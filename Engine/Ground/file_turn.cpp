@@ -14,7 +14,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds LONGEST_WAIT{1}; // for a writer that is with the host
-constexpr std::chrono::milliseconds STEP{50};
+constexpr std::chrono::milliseconds STEP{50}, LONGEST_WAIT_FOR_PROCESSES{10000};
 
 struct Writer {
     std::thread::id thread;
@@ -55,7 +55,7 @@ std::string one_name(const std::string &path)
 
 } // namespace
 
-FileTurn::FileTurn(const std::string &path) : file_(one_name(path)), taken_(false)
+FileTurn::FileTurn(const std::string &path) : file_(one_name(path))
 {
     const auto me = std::this_thread::get_id();
     Writers &others = writers();
@@ -68,18 +68,41 @@ FileTurn::FileTurn(const std::string &path) : file_(one_name(path)), taken_(fals
         }
         return taken_ || (writer.atHost && (writer.thread == me || Clock::now() - writer.since > LONGEST_WAIT));
     };
-    if (std::unique_lock lock(others.mutex); take())
-        return;
-    const TurnsGivenBack pages; // the writer may want one that this thread has
-    std::unique_lock lock(others.mutex);
-    while (!take())
-        others.changed.wait_for(lock, STEP, [&] { return !others.all.count(file_); });
+    if (std::unique_lock lock(others.mutex); !take()) {
+        lock.unlock();
+        const TurnsGivenBack pages; // the writer may want one that this thread has
+        lock.lock();
+        while (!take())
+            others.changed.wait_for(lock, STEP, [&] { return !others.all.count(file_); });
+        lock.unlock();
+    }
+    if (taken_ && !keep_processes_out())
+        give_back();
+}
+
+// Goes on alone where processes have no place to meet.
+bool FileTurn::keep_processes_out()
+{
+    if (file_.empty() || file_[0] == '*')
+        return true;
+    processes_.emplace("pages for " + file_);
+    if (processes_->lock(0))
+        return true;
+    const TurnsGivenBack pages;
+    const auto end = Clock::now() + LONGEST_WAIT_FOR_PROCESSES;
+    return processes_->lock(int(LONGEST_WAIT_FOR_PROCESSES.count())) || Clock::now() < end;
 }
 
 FileTurn::~FileTurn()
 {
-    if (!taken_)
-        return;
+    if (taken_)
+        give_back();
+}
+
+void FileTurn::give_back()
+{
+    taken_ = false;
+    processes_.reset();
     Writers &others = writers();
     const std::lock_guard lock(others.mutex);
     const auto mine = others.all.find(file_);

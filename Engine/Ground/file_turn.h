@@ -1,13 +1,16 @@
-// One writer of a file at a time within the process: pages that several threads add to one file all come to stand there.
+// One writer of a file at a time: pages that several threads and processes of a user add to one file all come to stand there.
 //
 //   const FileTurn turn(path);          // waits for the others
-//   if (!turn) return ...;              // 1 s is over in which a writer was with the host
+//   if (!turn) return ...;              // one was with the host for 1 s, or another process had the file for 10 s
 //
 // A writer that calls the host says so with an AtHost: what the host does there may wait for another thread, which waits for
 // the file. Within a writer's own work further turns with the file come at once; from its callback they are refused.
 #pragma once
 
+#include <optional>
 #include <string>
+
+#include "Platform/named_lock.h"
 
 class FileTurn {
 public:
@@ -26,6 +29,10 @@ public:
     };
 
 private:
-    std::string file_;
-    bool taken_;
+    bool keep_processes_out();
+    void give_back();
+
+    const std::string file_;
+    bool taken_ = false;
+    std::optional<platform::NamedLock> processes_;
 };

@@ -5,7 +5,9 @@
 #include <atomic>
 #include <fstream>
 #include <iterator>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 #include "imf.h"
@@ -167,22 +169,31 @@ TEST_CASE("A save that fails or is stopped leaves the old file whole")
     CHECK(bytes_of(path) == before);
 }
 
-TEST_CASE("Threads that add pages to one file, whatever it is called, lose none")
+TEST_CASE("Threads and processes that add pages to one file, whatever it is called, lose none")
 {
     constexpr int THREADS = 4, PAGES = 10;
     const Folder folder;
     const Image page = image_of(drawn(Kind::Print, 300, 200), 1);
     const std::string names[] = {folder / "all.tif", folder / "./all.tif"};
     std::atomic<int> refused{0};
+    const auto add = [&](const std::string &name) {
+        for (int k = 0; k < PAGES; ++k)
+            refused += (k % 2 ? ImfInsertPage(page.get(), FF_TIFG4, name.c_str(), 0)
+                              : ImfSave(name.c_str(), FF_TIFG4, page.get(), 1)) != ZOV_OK;
+    };
+    const pid_t process = fork();
+    if (process == 0) {
+        add(names[0]);
+        _exit(refused);
+    }
     std::vector<std::thread> threads;
     for (int i = 0; i < THREADS; ++i)
-        threads.emplace_back([&, i] {
-            for (int k = 0; k < PAGES; ++k)
-                refused += (k % 2 ? ImfInsertPage(page.get(), FF_TIFG4, names[i % 2].c_str(), 0)
-                                  : ImfSave(names[i % 2].c_str(), FF_TIFG4, page.get(), 1)) != ZOV_OK;
-        });
+        threads.emplace_back([&, i] { add(names[i % 2]); });
     for (std::thread &thread : threads)
         thread.join();
+    int status = -1;
+    waitpid(process, &status, 0);
+    CHECK(status == 0);
     CHECK(refused == 0);
-    CHECK(pages_of(names[0]) == THREADS * PAGES);
+    CHECK(pages_of(names[0]) == (THREADS + 1) * PAGES);
 }
