@@ -1,7 +1,7 @@
 // To a model the letters of another script are look-alikes, mostly doubtful ones: "Lenovo" is "Гепоуо" to the Russian one. What
 // looks alike in both scripts, as "HP" and "на" do, goes by the words around it and by its kind.
 //
-// On 40 pages in four languages, with up to a third of English words among theirs, .994 of the characters are right.
+// On 40 pages in four languages, with up to a third of English words among theirs, .992 of the characters are right.
 #include "two_scripts.h"
 
 #include <algorithm>
@@ -20,6 +20,8 @@ struct Place {
 };
 
 bool is_letter(const Character &character) { return ChrIsAlpha(U2I(char16_t(character.code))); }
+bool is_digit(const Character &character) { return character.code >= U'0' && character.code <= U'9'; }
+bool is_small(const Character &character) { return ChrIsLower(U2I(char16_t(character.code))); }
 bool has_letters(Part part) { return std::ranges::any_of(part, is_letter); }
 bool is_latin(Part part) { return has_letters(part) && !has_other_script(part); }
 
@@ -28,7 +30,7 @@ std::vector<size_t> starts_of(const CharacterLine &line)
 {
     std::vector<size_t> starts;
     for (size_t i = 1; i < line.size(); ++i)
-        if (line[i].startsWord || line[i - 1].code == U'-')
+        if (line[i].startsWord || (line[i - 1].code == U'-' && is_small(line[i])))
             starts.push_back(i);
     starts.push_back(line.size());
     return starts;
@@ -73,22 +75,29 @@ float doubt(Part part)
     return sum / float(part.size());
 }
 
-// Abbreviations and the names of parts are mostly Latin, the short words of a text are not.
-float doubt_in_latin(const Place &place)
+// Latin for those who see no other words.
+bool is_latin(const Place &place)
 {
-    constexpr float CODE = -0.6f, SHORT = 0.6f;
-    constexpr size_t FEW = 3; // letters
-    const auto is_code = [](Part part) {
-        return part.size() > 1 && std::ranges::none_of(part, [](const Character &character) {
-                   return ChrIsLower(U2I(char16_t(character.code)));
-               });
-    };
-    if (is_code(place.own) && is_code(place.other))
-        return CODE;
-    return std::min(place.own.size(), place.other.size()) <= FEW ? SHORT : 0;
+    return !tells_nothing(place) && is_latin(doubt(place.own) < doubt(place.other) ? place.own : place.other);
 }
 
-float doubt(Part part, const Place &place) { return doubt(part) + (is_latin(part) ? doubt_in_latin(place) : 0); }
+// Part numbers, units and the first parts of names are mostly Latin, as in "X5", "32 GB" and "HP LaserJet"; the short words of a
+// text are not.
+float doubt_in_latin(std::span<const Place> places, size_t at)
+{
+    constexpr float CODE = -0.6f, SHORT = 0.6f, OTHER = 0.1f;
+    constexpr size_t FEW = 3; // letters
+    const auto [own, other] = places[at];
+    const bool isNumber = std::ranges::any_of(own, is_digit),
+               isCapital = std::ranges::none_of(own, is_small) && std::ranges::none_of(other, is_small);
+    const size_t letters = size_t(std::ranges::count_if(own, is_letter));
+    if (isCapital && (letters > 1 || isNumber)) {
+        const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()),
+                   isName = at + 1 < places.size() && is_latin(places[at + 1]);
+        return isUnit || isName || (isNumber && is_letter(own.front())) ? CODE : 0;
+    }
+    return letters <= FEW ? SHORT : OTHER;
+}
 
 } // namespace
 
@@ -100,22 +109,26 @@ bool has_other_script(std::span<const Character> word)
 
 void choose_scripts(CharacterLine &line, const CharacterLine &other)
 {
-    constexpr float CHANGE = 0.15f; // doubt of a script that is not that of the last word
+    constexpr float CHANGE = 0.15f; // doubt of a word that is not of the last one's script
     std::vector<Place> places = common_places(line, other);
     if (std::ranges::all_of(places, tells_nothing))
         return;
     // The least doubt of all places up to one that is taken from the line, or from the other, and where the place before it is
     // taken from then.
-    float own = 0, others = 0;
+    std::array<float, 2> least{};
     std::vector<std::array<bool, 2>> wasOther;
-    for (const Place &place : places) {
-        const bool tells = !tells_nothing(place);
-        wasOther.push_back({others + CHANGE < own, others <= own + CHANGE});
-        const float last = own;
-        own = std::min(own, others + CHANGE) + (tells ? doubt(place.own, place) : 0);
-        others = std::min(others, last + CHANGE) + (tells ? doubt(place.other, place) : 0);
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto [own, others] = least;
+        const float change = places[i].own.front().startsWord ? CHANGE : 0;
+        wasOther.push_back({others + change < own, others <= own + change});
+        least = {std::min(own, others + change), std::min(others, own + change)};
+        if (const Place &place = places[i]; !tells_nothing(place)) {
+            const float latin = doubt_in_latin(places, i);
+            least[0] += doubt(place.own) + (is_latin(place.own) ? latin : 0);
+            least[1] += doubt(place.other) + (is_latin(place.other) ? latin : 0);
+        }
     }
-    bool isOther = others < own;
+    bool isOther = least[1] < least[0];
     for (size_t i = places.size(); i-- > 0; isOther = wasOther[i][isOther])
         if (isOther && !tells_nothing(places[i]))
             places[i].own = places[i].other;
