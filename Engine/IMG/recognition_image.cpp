@@ -22,6 +22,7 @@
 #include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/black_white/screens.h"
 #include "ImgProc/cleaning/dust.h"
+#include "ImgProc/image_calls.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
@@ -98,12 +99,40 @@ bool has_two_shades(CImage &page)
     return FEW * count(threshold - BETWEEN, threshold + BETWEEN) < dark && dark < count(threshold, 256);
 }
 
+// The squares of codes look like boxes with white print. Their zones stay as they were printed.
+class PrintedCodes {
+public:
+    explicit PrintedCodes(CImage &page) : page_(page)
+    {
+        for (int32_t i = 0; i < page.ZoneCount(); ++i) {
+            const CZone &zone = page.Zone(i);
+            if (zone.fm != FM_BARCODE && zone.fm != FM_BARCODE2D)
+                continue;
+            codes_.push_back({zone.rect, std::make_unique<CImage>()});
+            check(codes_.back().second->GetImageArea(&page, &zone.rect, nullptr, IMG_STRETCH_DELETE));
+        }
+    }
+    void put_back() const
+    {
+        for (const auto &[rect, code] : codes_) {
+            const RECT all = code->Bounds();
+            check(page_.CopyRect(&rect, code.get(), &all, IMG_STRETCH_DELETE));
+        }
+    }
+
+private:
+    CImage &page_;
+    std::vector<std::pair<RECT, std::unique_ptr<CImage>>> codes_;
+};
+
 // Boxes first, as the layout saw them: a panel with several zones, a table's head, a bar between two paragraphs. What is
 // left are single zones.
 void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 {
     guarded([&] {
+        const PrintedCodes codes(bin);
         dark_boxes_of(&bin, &source, enhancement)->turn(&bin);
+        codes.put_back();
         return ZOV_OK;
     });
     ImageAutoInvertZones(bin.Handle());

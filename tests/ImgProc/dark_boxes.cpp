@@ -119,7 +119,7 @@ TEST_CASE("two figures that fill their box are print, two specks in it are none"
     }
 }
 
-TEST_CASE("a figure on a disc and a word in a high box are print, the white in a fat O is none")
+TEST_CASE("a figure on a disc and a word in a high box are print, the white in a fat O and a square ring are none")
 {
     struct Case {
         const char *what;
@@ -136,6 +136,11 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
     for (const Case &k :
          {Case{"seven", {120, 120}, true, {{40, 35, 80, 46}, {66, 46, 80, 85}}, true},
           {"O", {120, 120}, true, slices, false},
+          {"corner of a code",
+           {119, 119},
+           false,
+           {{17, 17, 102, 34}, {17, 85, 102, 102}, {17, 34, 34, 85}, {85, 34, 102, 85}},
+           false},
           {"word", {450, 190}, false, {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}}, true},
           {"word on an arrow",
            {450, 190},

@@ -3,6 +3,7 @@
 #include <functional>
 #include <random>
 
+#include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/set_text.h"
 #include "img.h"
 #include "imgproc.h"
@@ -141,5 +142,22 @@ TEST_CASE("dots in rows, in colour or in pictures are no letters of dots")
         int32_t method = -1, decided = 0;
         CHECK(DotTypeDetection(page.get(), &method, &decided) == ZOV_OK);
         CHECK(method == example.method);
+    }
+}
+
+TEST_CASE("dots of a needle printer are joined to strokes, those that lead to a figure stay")
+{
+    constexpr int SIDE = 1500, HALF = SIDE / 2, STEP = 11;
+    PixPtr contents = set_text(SIDE, SIDE);
+    pixRasterop(contents.get(), HALF, 0, HALF, SIDE, PIX_CLR, nullptr, 0, 0);
+    for (int y = 100; y < SIDE; y += 40)
+        for (int x = HALF; x < SIDE - STEP; x += STEP)
+            pixRasterop(contents.get(), x, y, 4, 4, PIX_SET, nullptr, 0, 0);
+    const PixPtr dotted = needles(1.6);
+    for (const auto &[page, isNeedlePrint] : {std::pair{dotted.get(), true}, {contents.get(), false}}) {
+        CAPTURE(isNeedlePrint);
+        bool joined = false;
+        CHECK(JoinDots(image_of(page).get(), joined) == ZOV_OK);
+        CHECK(joined == isNeedlePrint);
     }
 }

@@ -238,6 +238,16 @@ TEST_CASE("two-dimensional codes are read, also when they lie askew")
         }
 }
 
+TEST_CASE("the squares of a code are no boxes with white print, however large they are")
+{
+    start_library();
+    for (const int cell : {8, 14, 20}) {
+        CAPTURE(cell);
+        const Sheet sheet = symbol_sheet(symbol("-b QRCODE -d 'Ticket 4711'"), {.cell = cell, .height = cell});
+        CHECK(read(sheet, FM_BARCODE2D) == "Ticket 4711");
+    }
+}
+
 TEST_CASE("each page that is read beside others gets its own codes")
 {
     start_library();

@@ -149,6 +149,30 @@ bool is_ragged(const DarkGround &dark)
     return dark.cutSides > 0.05 && double(dark.pixels) < 0.95 * double(Area(dark.box));
 }
 
+// What lies around the inner one.
+std::array<RECT, 4> rim(const RECT &inside, const RECT &outside)
+{
+    return {{{outside.left, outside.top, outside.right, inside.top},
+             {outside.left, inside.bottom, outside.right, outside.bottom},
+             {outside.left, inside.top, inside.left, inside.bottom},
+             {inside.right, inside.top, outside.right, inside.bottom}}};
+}
+
+// Straight along the middle of its four sides, as what lies between the two squares in a corner of a code. Letters are round
+// there, or less wide.
+bool is_square_ring(const BitmapView &print, const RECT &shape)
+{
+    constexpr int THIN = 12, LEAST = 75; // part of the sides; per cent of these
+    const int width = Width(shape), height = Height(shape);
+    const RECT inside = Widened(shape, -std::max(1, width / THIN), -std::max(1, height / THIN));
+    const RECT column = Widened(shape, -width / 4, 0), row = Widened(shape, 0, -height / 4);
+    const std::array<RECT, 4> sides = rim(inside, shape);
+    return 8 * std::abs(width - height) <= height && std::all_of(sides.begin(), sides.end(), [&](const RECT &side) {
+               const RECT middle = Intersect(side, Width(side) > Height(side) ? column : row);
+               return 100 * black_pixels(print, middle) >= LEAST * Area(middle);
+           });
+}
+
 bool has_white_print(const DarkGround &dark, int resolution)
 {
     Shapes shapes(resolution);
@@ -171,7 +195,8 @@ bool has_white_print(const DarkGround &dark, int resolution)
            ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
             (shapes.are_text()
                  ? 3 * lines.inLines >= 2 * lines.letters && (isWord || 4 * lines.rows >= Height(dark.box))
-                 : shapes.are_badge(Height(dark.box)) || shapes.are_figure(dark, ink)));
+                 : shapes.are_badge(Height(dark.box)) ||
+                       (shapes.are_figure(dark, ink) && !is_square_ring(print, shapes.letters[0]))));
 }
 
 PrintLines lines_on(const DarkGround &ground, int resolution)
@@ -334,15 +359,6 @@ std::vector<DarkGround> all_grounds(const Page &page, const std::vector<DarkGrou
     }
     join_pieces(page, cells, known, grounds);
     return grounds;
-}
-
-// What lies around the inner one.
-std::array<RECT, 4> rim(const RECT &inside, const RECT &outside)
-{
-    return {{{outside.left, outside.top, outside.right, inside.top},
-             {outside.left, inside.bottom, outside.right, outside.bottom},
-             {outside.left, inside.top, inside.left, inside.bottom},
-             {inside.right, inside.top, outside.right, inside.bottom}}};
 }
 
 struct Title {

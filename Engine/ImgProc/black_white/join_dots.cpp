@@ -71,6 +71,24 @@ std::unique_ptr<CImage> joined(CImage *image, const RECT &area)
     return part;
 }
 
+// Strokes of a needle printer go on above or below nearly every dot. The dots that lead to a figure have nothing there, and few of
+// the small letters have whose page claims a wrong resolution.
+bool lie_in_strokes(std::vector<RECT> shapes, double pin)
+{
+    constexpr double LARGEST = 2.5, APART = 0.9; // pins
+    const size_t all = shapes.size();
+    std::erase_if(shapes, [=](const RECT &shape) { return std::max(Height(shape), Width(shape)) > LARGEST * pin; });
+    std::sort(shapes.begin(), shapes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    std::vector<bool> goesOn(shapes.size());
+    for (size_t i = 0; i < shapes.size(); ++i)
+        for (size_t k = i + 1; k < shapes.size() && shapes[k].left - shapes[i].right <= APART * pin; ++k) {
+            const int apart = std::max(shapes[i].top, shapes[k].top) - std::min(shapes[i].bottom, shapes[k].bottom);
+            if (apart >= 0 && apart <= APART * pin)
+                goesOn[i] = goesOn[k] = true;
+        }
+    return 2 * size_t(std::count(goesOn.begin(), goesOn.end(), true)) > all;
+}
+
 // Of letters or their pieces, in pins.
 double usual_height(const std::vector<RECT> &shapes, double pin)
 {
@@ -90,7 +108,7 @@ bool is_in_pieces(CImage *page, const RECT &area)
     const double pin = pin_distance(page);
     const std::vector<RECT> before = shapes_of(page, area);
     const double height = usual_height(before, pin);
-    if (height > PIECE)
+    if (height > PIECE || !lie_in_strokes(before, pin))
         return false;
     const std::unique_ptr<CImage> strokes = joined(page, area);
     const std::vector<RECT> after = shapes_of(strokes.get(), {0, 0, strokes->Width(), strokes->Height()});
