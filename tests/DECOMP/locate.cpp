@@ -207,10 +207,12 @@ TEST_CASE("a typed paragraph is one text, though spaces that make its lines end 
         }
         y += 57;
     }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    for (int i = 0; i < page.image.ZoneCount(); ++i)
+    PageContext c(page);
+    REQUIRE(decomp::FindBlocks(c) == ZOV_OK);
+    CHECK(c.pairs.empty());
+    for (int i = 0; i < c.blockCount; ++i)
         for (int k = 0; k < i; ++k)
-            CHECK_FALSE(OverlapDown(page.image.Zone(i).rect, page.image.Zone(k).rect));
+            CHECK_FALSE(OverlapDown(c.blocks[i].rect, c.blocks[k].rect));
 }
 
 TEST_CASE("columns stay apart where the last one is short and where words of two touch")
