@@ -183,6 +183,7 @@ struct OrderPage {
     int shortUnit; // a fifth of an inch
     int bandUnit;  // a quarter of an inch
     const std::vector<Alley> *alleys = nullptr;
+    const std::vector<RECT> *interruptions = nullptr; // white and texts that columns go on behind
     bool oneBlock = false; // the parts of a block, which has neither running lines nor inserts
 };
 // Sorts the blocks of such zones into reading order and numbers them from 1; drops what is absorbed.

@@ -215,6 +215,32 @@ TEST_CASE("a typed paragraph is one text, though spaces that make its lines end 
             CHECK_FALSE(OverlapDown(c.blocks[i].rect, c.blocks[k].rect));
 }
 
+TEST_CASE("columns go on behind a quotation that stands across them, and end above a headline")
+{
+    for (const bool headline : {false, true}) {
+        CAPTURE(headline);
+        DrawnPage page(2480, 3508);
+        const RECT upper[] = {{200, 300, 1180, 1280}, {1300, 300, 2280, headline ? 1230 : 1280}},
+                   lower[] = {{200, 1500, 1180, 3000}, {1300, 1500, 2280, 3000}};
+        for (const RECT &column : {upper[0], upper[1], lower[0], lower[1]})
+            page.text(column);
+        if (headline)
+            page.text({1300, 1250, 1700, 1280}); // the last line of the article
+        page.text({350, 1360, 2130, 1420}, 2);
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        std::string order;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            for (int k = 0; k < 2; ++k) {
+                const RECT &zone = page.image.Zone(i).rect;
+                order += Contains(Widened(upper[k], 20, 60), zone) ? "ab"[k] : 0;
+                order += Contains(Widened(lower[k], 20), zone) ? "cd"[k] : 0;
+            }
+        std::erase(order, 0);
+        order.erase(std::unique(order.begin(), order.end()), order.end());
+        CHECK(order == (headline ? "abcd" : "acbd"));
+    }
+}
+
 TEST_CASE("columns stay apart where the last one is short and where words of two touch")
 {
     for (const RECT &last : {RECT{1580, 300, 2220, 480}, RECT{1580, 300, 2220, 2480}}) {

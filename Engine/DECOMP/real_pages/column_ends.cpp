@@ -233,6 +233,7 @@ std::vector<RECT> FindEndsOfColumns(const PageTexts &texts, const OrderPage &pag
         for (const bool top : {true, false})
             if (!alley.sideBar)
                 ends.add_end_of_columns(alley.rect, top);
+    std::erase_if(ends.separators_, [&](const RECT &end) { return texts.is_interruption(end); });
     return std::move(ends.separators_);
 }
 

@@ -28,7 +28,8 @@ public:
         separators_.insert(separators_.end(), page_.rules.begin(), page_.rules.end());
         for (const std::vector<Block> *blocks : {&texts_, &pictures_})
             for (const Block &b : *blocks)
-                separators_.push_back(b.rect);
+                if (!page_.is_interruption(b.rect))
+                    separators_.push_back(b.rect);
         std::stable_sort(page_.texts.begin(), page_.texts.end(),
                          [](const Block &a, const Block &b) { return a.rect.top < b.rect.top; });
         find_labels();

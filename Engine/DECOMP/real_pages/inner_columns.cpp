@@ -226,7 +226,7 @@ std::vector<RECT> in_reading_order(const Context &c, const std::vector<RECT> &pa
         blocks[i].type = TEXT;
         blocks[i].rect = parts[i];
     }
-    OrderInColumns(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, nullptr, true});
+    OrderInColumns(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, nullptr, nullptr, true});
     if (blocks.size() != parts.size())
         return parts; // one is so low that it counts as a speck
     std::vector<RECT> order;

@@ -1,5 +1,7 @@
 // The blocks of a page in the order in which they are read.
+#include "DECOMP/real_pages/interruptions.h"
 #include "DECOMP/real_pages/large_lines.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/steps.h"
 
 namespace decomp {
@@ -11,6 +13,8 @@ RECT with_lines_to_write_on(const Context &c, const RECT &text)
 {
     const int height = c.words.height(), reach = c.xres / 10;
     RECT all = text;
+    if (Height(text) > 6 * height && Column(c.words.in(Widened(text, reach / 2))).prose())
+        return text; // the line belongs to a quotation beside it
     for (const RuleLine &rule : c.horizontalRules) {
         const int end = rule.x + rule.length;
         if (rule.x > text.left + height && rule.x < text.right + reach && end > all.right && rule.y > text.top &&
@@ -23,6 +27,7 @@ RECT with_lines_to_write_on(const Context &c, const RECT &text)
 // Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
+    const std::vector<RECT> interruptions = FindInterruptions(c, blocks);
     std::vector<std::pair<RECT, RECT>> widened; // and what they were
     for (Block &b : blocks) {
         b.link2 = b.type == CAPTION;
@@ -38,7 +43,7 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         blocks.push_back(line);
     }
     const std::vector<Alley> alleys = AlleysPastQuotations(c);
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys});
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys, &interruptions});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

@@ -21,7 +21,12 @@ PageTexts::PageTexts(const std::vector<Block> &blocks, const OrderPage &page)
     }
     if (page.oneBlock)
         return;
+    if (page.interruptions)
+        interruptions = *page.interruptions;
+    std::erase_if(rules, [&](const RECT &rule) { return is_interruption(rule); });
+    const std::vector<Block> known = take(&PageTexts::interrupts);
     inserts = take(&PageTexts::is_insert);
+    inserts.insert(inserts.end(), known.begin(), known.end());
     openings = take(&PageTexts::opens_headline);
 }
 
@@ -71,6 +76,17 @@ bool PageTexts::stands_beside(const RECT &a, const RECT &b) const
 {
     return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) >= Height(b) &&
            std::max(a.left - b.right, b.left - a.right) < 2 * shortUnit;
+}
+
+bool PageTexts::interrupts(const Block &text) const { return is_interruption(text.rect); }
+
+bool PageTexts::is_interruption(const RECT &r) const
+{
+    return std::any_of(interruptions.begin(), interruptions.end(), [&](const RECT &pause) {
+        const int common = std::min(pause.right, r.right) - std::max(pause.left, r.left);
+        return 4 * common > 3 * std::min(Width(pause), Width(r)) && r.top > pause.top - 2 * slack &&
+               r.bottom < pause.bottom + 2 * slack;
+    });
 }
 
 // A frame on which two columns end, or words between two columns that run around them.

@@ -12,6 +12,8 @@ struct PageTexts {
     bool across(const RECT &a, const RECT &b) const;
     // Whether words are a few over a headline: low, close to it, and apart from the text above them.
     bool introduces(const RECT &words, const RECT &headline) const;
+    // Where columns pause and go on.
+    bool is_interruption(const RECT &) const;
     // From one row to another in a column, without the pictures and quotations that interrupt it.
     int white_between(int top, int bottom, const RECT &column) const;
 
@@ -20,9 +22,11 @@ struct PageTexts {
     std::vector<Block> inserts;  // advertisements and quotations that interrupt columns
     std::vector<Block> openings; // a few words over a headline
     std::vector<RECT> rules;     // over more than two inches
+    std::vector<RECT> interruptions;
 
 private:
     std::vector<Block> take(bool (PageTexts::*is)(const Block &) const);
+    bool interrupts(const Block &) const;
     bool is_insert(const Block &) const;
     bool opens_headline(const Block &) const;
     bool stands_beside(const RECT &, const RECT &) const;

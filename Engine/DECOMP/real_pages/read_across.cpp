@@ -6,6 +6,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/read_across_rule.h"
+#include "DECOMP/real_pages/running_text.h"
 #include "medians.h"
 
 namespace decomp {
@@ -60,8 +61,8 @@ public:
             times(size(widthRight)),
             times(size(meanLeft)),
             times(size(meanRight)),
-            share(left_, [&](const RECT &line) { return 100 * Width(line) > 82 * widthLeft; }),
-            share(right_, [&](const RECT &line) { return 100 * Width(line) > 82 * widthRight; }),
+            ratio(CountFullLines(left_.lines, widthLeft), left_.count()),
+            ratio(CountFullLines(right_.lines, widthRight), right_.count()),
             share(left_, [&](const RECT &line) { return 2 * (line.left - left_.rect.left) < height_; }),
             share(right_, [&](const RECT &line) { return 2 * (right_.rect.right - line.right) < height_; }),
             tallRight,

@@ -207,6 +207,13 @@ private:
         return all;
     }
 
+    // Whether a headline stands alone between two articles.
+    bool heads(size_t strip) const
+    {
+        return strip + 1 < strips_.size() && strips_[strip].size() == 1 &&
+               rows_[strip].size() < rows_[strip - 1].size();
+    }
+
     Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
     {
         const auto [upper, lower, widths, other, belowHeadings] = crossing(first, strip, end, alley);
@@ -230,7 +237,7 @@ private:
         if (prose && !level)
             return {};
         return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other),
-                columns && other};
+                columns && (other || heads(strip))};
     }
 
     const Texts &pictures_;

@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/running_text.h"
 #include "img.h"
 #include "imgproc.h"
 #include "kernels.h"
@@ -51,12 +52,7 @@ bool Column::centred() const
     return count() >= 2 && 20 * ragged > Width(rect) && 4 * median(off) < ragged + 8;
 }
 
-bool Column::mostly_full() const
-{
-    const auto full = std::count_if(lines.begin(), lines.end(),
-                                    [&](const RECT &line) { return 100 * Width(line) > 82 * Width(rect); });
-    return 2 * full >= count() - 1;
-}
+bool Column::mostly_full() const { return FillColumn(lines, Width(rect)); }
 
 namespace {
 

@@ -1,0 +1,194 @@
+// The print itself tells: where a text goes on, its last line above is full and the first one below begins without an indent, or
+// a paragraph ends and the next one begins. An article that ends above a headline nearly always leaves its last line short.
+#include "DECOMP/real_pages/interruptions.h"
+
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/running_text.h"
+#include "DECOMP/real_pages/text_columns.h"
+#include "DECOMP/turned_boxes.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr double ABOVE_HEADINGS = 1.5; // of the white below them
+constexpr double LARGE = 1.2;          // print, against that of the page
+
+class Search {
+public:
+    Search(const Context &c, const std::vector<Block> &blocks) : c_(c), near_(c.unit / 10)
+    {
+        std::vector<RECT> frames = TurnedAreas(c);
+        for (const Block &b : blocks) {
+            if (IsTextLike(b))
+                texts_.push_back(b.rect);
+            else if (IsPicture(b))
+                frames.push_back(b.rect);
+        }
+        for (const RuleBox &box : c.boxes)
+            frames.push_back(box.rect);
+        for (const RECT &frame : frames)
+            add_frame(frame);
+        join_large_lines();
+    }
+
+    std::vector<RECT> interruptions() const
+    {
+        std::vector<RECT> found;
+        for (const RECT &text : texts_)
+            if (const RECT pause = pause_at(text); !Empty(pause))
+                found.push_back(pause);
+        return found;
+    }
+
+private:
+    struct Column {
+        RECT above, below; // its texts next to what interrupts it
+        int width() const { return std::max(Width(above), Width(below)); }
+    };
+
+    // It stands for what it holds.
+    void add_frame(const RECT &frame)
+    {
+        if (10 * Width(frame) > 9 * c_.pageWidth || 2 * Height(frame) > c_.pageHeight)
+            return;
+        const RECT around = Widened(frame, near_ / 2);
+        std::erase_if(texts_, [&](const RECT &text) { return Contains(around, text); });
+        texts_.push_back(frame);
+        frames_.push_back(frame);
+    }
+
+    // Those of a quotation may be texts of their own.
+    void join_large_lines()
+    {
+        const auto is_large = [&](const RECT &text) {
+            return UsualHeight(c_.words.in(Widened(text, near_ / 4))) > LARGE * c_.words.height();
+        };
+        for (size_t a = 0; a < texts_.size(); ++a)
+            for (size_t b = 0; b < texts_.size(); ++b)
+                if (const int white = texts_[b].top - texts_[a].bottom;
+                    a != b && white > -near_ && white < c_.words.height() && OverlapAcross(texts_[a], texts_[b]) &&
+                    is_large(texts_[a]) && is_large(texts_[b])) {
+                    texts_[a] = Hull(texts_[a], texts_[b]);
+                    texts_.erase(texts_.begin() + ptrdiff_t(b));
+                    a = size_t(-1);
+                    break;
+                }
+    }
+
+    // Empty unless all columns that a text stands in the way of go on, two at least.
+    RECT pause_at(const RECT &text) const
+    {
+        const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
+            return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&
+                   !Contains(r, text);
+        });
+        std::vector<Column> columns;
+        for (const RECT &above : texts_) {
+            if (!ends_above(above, text))
+                continue;
+            const RECT *below = next_below(above, text);
+            if (!below || text.top - above.bottom > c_.unit / 2 || below->top - text.bottom > c_.unit / 2)
+                return {};
+            columns.push_back({above, *below});
+            if (!is_running_text(columns.back()) || !goes_on(columns.back()))
+                return {};
+        }
+        if (std::ssize(columns) + runs_around < 2 || any_overlap(columns))
+            return {};
+        return columns.empty() ? text : pause_of(columns, text);
+    }
+
+    RECT pause_of(const std::vector<Column> &columns, const RECT &text) const
+    {
+        RECT pause = {INT32_MAX, 0, 0, INT32_MAX};
+        for (const Column &k : columns)
+            pause = {std::min(pause.left, k.above.left), std::max(pause.top, k.above.bottom),
+                     std::max(pause.right, k.above.right), std::min(pause.bottom, k.below.top)};
+        if (std::any_of(texts_.begin(), texts_.end(), [&](const RECT &r) {
+                return !SameRect(r, text) && OverlapDown(r, text) && OverlapAcross(r, pause); // lines beside it
+            }))
+            pause = {text.left, pause.top, text.right, pause.bottom};
+        const bool framed =
+            std::any_of(frames_.begin(), frames_.end(), [&](const RECT &frame) { return SameRect(frame, text); });
+        const int above = text.top - pause.top, below = pause.bottom - text.bottom;
+        return !framed && above > ABOVE_HEADINGS * below + c_.words.height() ? RECT{} : pause;
+    }
+
+    static bool any_overlap(const std::vector<Column> &columns)
+    {
+        for (const Column &a : columns)
+            for (const Column &b : columns)
+                if (&a != &b && OverlapAcross(a.above, b.above))
+                    return true;
+        return false;
+    }
+
+    // And nothing else stands between the two.
+    bool ends_above(const RECT &above, const RECT &text) const
+    {
+        return above.bottom <= text.top + near_ / 2 && OverlapAcross(above, text) &&
+               std::none_of(texts_.begin(), texts_.end(), [&](const RECT &r) {
+                   return r.top >= above.bottom - near_ / 2 && r.top < text.top - near_ / 2 &&
+                          OverlapAcross(r, above) && OverlapAcross(r, text);
+               });
+    }
+
+    // In the same column; null where something else comes first.
+    const RECT *next_below(const RECT &above, const RECT &text) const
+    {
+        const RECT *next = nullptr;
+        for (const RECT &r : texts_)
+            if (r.top >= text.bottom - near_ / 2 && OverlapAcross(r, above) && (!next || r.top < next->top))
+                next = &r;
+        return next && Near(next->left, above.left, near_) && Width(*next) < Width(above) + 2 * near_ ? next : nullptr;
+    }
+
+    std::vector<RECT> lines_of(const RECT &text) const
+    {
+        return decomp::Column(c_.words.in(Widened(text, near_ / 2, near_ / 4))).lines;
+    }
+
+    // Dialogue has many short lines.
+    bool is_running_text(const Column &k) const
+    {
+        constexpr int FEWEST_LINES = 6;
+        std::vector<RECT> lines = lines_of(k.above);
+        const std::vector<RECT> below = lines_of(k.below);
+        lines.insert(lines.end(), below.begin(), below.end());
+        return std::ssize(lines) >= FEWEST_LINES && 3 * CountFullLines(lines, k.width()) > std::ssize(lines);
+    }
+
+    bool goes_on(const Column &k) const { return ends_full(k) || begins_anew(k); }
+
+    bool ends_full(const Column &k) const
+    {
+        constexpr int EVEN = 15, RAGGED = 30; // hundredths of the column that may be white
+        std::vector<int> white;
+        for (const RECT &line : lines_of(k.above))
+            white.push_back(std::max(k.above.right, k.below.right) - line.right);
+        const int most = 30 * median(white) > Width(k.above) ? RAGGED : EVEN;
+        return white.empty() || 100 * white.back() <= most * Width(k.above);
+    }
+
+    // With an indent or a heading.
+    bool begins_anew(const Column &k) const
+    {
+        const std::vector<RECT> lines = lines_of(k.below);
+        return lines.size() < 2 || 3 * (lines.front().left - std::min(k.below.left, k.above.left)) > c_.words.height();
+    }
+
+    const Context &c_;
+    const int near_;                   // a tenth of an inch
+    std::vector<RECT> texts_, frames_; // frames are among the texts
+};
+
+} // namespace
+
+std::vector<RECT> FindInterruptions(const Context &c, const std::vector<Block> &blocks)
+{
+    return Search(c, blocks).interruptions();
+}
+
+} // namespace decomp

@@ -1,0 +1,27 @@
+// Running text fills its column: most of its lines reach from one side to the other, those of lists and addresses end anywhere.
+//
+// Steps that treat the two differently ask here, so that none takes for a table what another takes for a paragraph.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "rects.h"
+
+namespace decomp {
+
+// Lines that are set even leave nothing at their ends, others less than the next word needs.
+inline bool IsFullLine(int width, int column) { return 100 * width > 82 * column; }
+
+inline int CountFullLines(const std::vector<RECT> &lines, int column)
+{
+    return int(std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return IsFullLine(Width(r), column); }));
+}
+
+// Half of the lines are full at least, but for the last one.
+inline bool FillColumn(const std::vector<RECT> &lines, int column)
+{
+    return 2 * CountFullLines(lines, column) >= std::ssize(lines) - 1;
+}
+
+} // namespace decomp
