@@ -113,7 +113,10 @@ ZOVERR convert_into_memory(const char *resultFile)
     const ZOVERR told = ZovGetLastError(&detail, about, sizeof about); // letters that the document lacks
     void *text = nullptr;
     uint32_t length = 0;
-    const ZOVERR read = read_document(target.c_str(), &text, &length);
+    const std::string book = target + ".html"; // beside the list of what the book holds
+    int32_t missing = 0;
+    ZovAccess(book.c_str(), &missing);
+    const ZOVERR read = read_document((missing ? target : book).c_str(), &text, &length);
     keep_document_text(text, length);
     if (read != ZOV_OK)
         return read;

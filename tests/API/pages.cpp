@@ -94,6 +94,11 @@ TEST_CASE("a page becomes letters and a document")
     CHECK(ZovFreeText() == ZOV_OK);
     CHECK(ZovGetText(&text, &length) == ZOV_OK);
     CHECK((!text && !length));
+    REQUIRE(ZovSetTextFormat("Open eBook 1.0") == ZOV_OK); // one file tells what the book holds, another is its text
+    REQUIRE(ZovConvert2Doc(resultFile.c_str(), ".") == ZOV_OK);
+    REQUIRE(ZovGetText(&text, &length) == ZOV_OK);
+    CHECK(std::string(static_cast<char *>(text), length).find("lazy dog") != std::string::npos);
+    ZovFreeText();
     ZovRemove(resultFile.c_str());
 }
 
