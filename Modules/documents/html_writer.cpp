@@ -218,13 +218,13 @@ private:
                 html_ += "<div style=\"position: absolute; z-index: -1; background: " + shade_name(panel.color) + "; " +
                          placed_at(in_twips(panel.rect, page.resolution)) + "\"></div>\n";
         }
-        const PlacedPage placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
+        const PagePlaces placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
         for (const TextBlock &block : page.blocks) {
             if (block.behind)
                 write_picture_behind(block);
         }
         write_parts(placed.text);
-        for (const PlacedPage::Foot &foot : placed.foot) {
+        for (const PagePlaces::Foot &foot : placed.foot) {
             html_ += "<div style=\"position: absolute; left: " + points(foot.column.left) +
                      "; top: " + points(foot.top) + "; width: " + points(foot.column.right - foot.column.left) +
                      "\">\n";

@@ -35,11 +35,11 @@ public:
     explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
 
     // With the lines of text that got too low at that share of their distance, per cent.
-    PlacedPage place(const RECT &text, int lines = 100)
+    PagePlaces place(const RECT &text, int lines = 100)
     {
         lines_ = lines;
         textRight_ = text.right;
-        PlacedPage placed{{text.left, text.right, {}}, {}, 0};
+        PagePlaces placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
         for (const Piece &piece : take_foot(pieces))
             placed.foot.push_back(place_foot(piece));
@@ -78,12 +78,12 @@ private:
         return sorted;
     }
 
-    PlacedPage::Foot place_foot(const Piece &piece)
+    PagePlaces::Foot place_foot(const Piece &piece)
     {
         constexpr int LEAST = 90;
         const int spare =
             piece.block->rule ? 0 : std::max(Width(piece.rect) / 10, LEAST); // in another font it may be wider
-        PlacedPage::Foot foot{{piece.rect.left, std::min(piece.rect.right + spare, int(page_.paper.cx)), {}},
+        PagePlaces::Foot foot{{piece.rect.left, std::min(piece.rect.right + spare, int(page_.paper.cx)), {}},
                               piece.rect.top,
                               piece.rect.bottom};
         place(piece, foot.column, piece.rect.top);
@@ -368,11 +368,11 @@ private:
 } // namespace
 
 // Text that needs more room than on the page has its lines nearer to each other, rather than the last ones on another sheet.
-PlacedPage place_parts(const TextPage &page, const RECT &text)
+PagePlaces place_parts(const TextPage &page, const RECT &text)
 {
     constexpr int NEAREST = 88, STEP = 3; // per cent
     Placer placer(page);
-    PlacedPage placed = placer.place(text);
+    PagePlaces placed = placer.place(text);
     for (int lines = 100 - STEP; placed.end > text.bottom && lines >= NEAREST; lines -= STEP)
         placed = placer.place(text, lines);
     return placed;

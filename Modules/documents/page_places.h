@@ -29,7 +29,7 @@ struct PlacedPart {
     int letterWidth = 100;   // per cent of the document's fonts
 };
 
-struct PlacedPage {
+struct PagePlaces {
     PlacedColumn text;
     // Addresses and page numbers at the foot of the paper. They stay there whatever becomes of the text.
     struct Foot {
@@ -41,7 +41,7 @@ struct PlacedPage {
 };
 
 // `text`: the paper inside the document's margins.
-PlacedPage place_parts(const TextPage &page, const RECT &text);
+PagePlaces place_parts(const TextPage &page, const RECT &text);
 
 // Whether most cells of a table have their text in the middle of their row. The table begins at `top`.
 bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);

@@ -248,7 +248,7 @@ private:
     {
         const auto &[paper, margins] = sheet_;
         resolution_ = page.resolution;
-        const PlacedPage placed =
+        const PagePlaces placed =
             place_parts(page, {margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom});
         const PlacedColumn &text = placed.text;
         write_shapes(page, placed);
@@ -258,7 +258,7 @@ private:
     }
 
     // What keeps its place whatever becomes of the text.
-    void write_shapes(const TextPage &page, const PlacedPage &placed)
+    void write_shapes(const TextPage &page, const PagePlaces &placed)
     {
         std::string shapes;
         for (const Panel &panel : page.panels) {
@@ -282,12 +282,12 @@ private:
 
     // Every program knows frames, but text runs around them: a table that comes near to one goes to the next sheet. There the foot
     // stands in boxes among the shapes.
-    std::string write_foot(const PlacedPage &placed, std::string &shapes)
+    std::string write_foot(const PagePlaces &placed, std::string &shapes)
     {
         constexpr int NEAR = 1440;
         const bool breakBefore = std::exchange(breakBefore_, false);
         std::string frames;
-        for (const PlacedPage::Foot &part : placed.foot) {
+        for (const PagePlaces::Foot &part : placed.foot) {
             const RECT place{part.column.left, part.top, part.column.right, part.bottom};
             const std::string framed =
                 text_of(part.column, "\\phpg\\pvpg\\posx" + std::to_string(place.left) + "\\posy" +

@@ -216,7 +216,7 @@ TEST_CASE("what stands at the foot of the paper stays there, and text above it d
     const Document document =
         document_of({{0, 100, 100, "Dear Harold,"}, {1, 100, 3200, "Ellen Marsh, 7 Mill Lane"}, {2, 1500, 3200, "12"}},
                     {{100, 100, 340, 130}, {100, 3200, 580, 3230}, {1500, 3200, 1540, 3230}});
-    const PlacedPage page = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15800});
+    const PagePlaces page = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15800});
     CHECK(page.text.parts.size() == 1);
     REQUIRE(page.foot.size() == 2);
     CHECK(page.foot[1].column.left == 1500 * 1440 / 300);

@@ -1,5 +1,6 @@
 // Makes documents of invented result files. The first byte chooses the format, the second how much of the page's look they
 // keep; formats that other programs write are left out.
+#include <dlfcn.h>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,19 @@ std::vector<std::string> formats()
 }
 
 } // namespace
+
+// The fuzzer counts in all modules that it has ever seen, so they stay.
+extern "C" int LLVMFuzzerInitialize(int *, char ***)
+{
+    char home[4096], module[ZOV_FILE_NAME_SIZE];
+    int32_t search = 0;
+    ZovGetHomePath(home, sizeof home);
+    for (ZOVERR code = ZovFindFirst((home + std::string("*.DLN")).c_str(), &search, module); code == ZOV_OK;
+         code = ZovFindNext(search, module))
+        dlopen((home + std::string(module)).c_str(), RTLD_NOW | RTLD_NODELETE);
+    ZovFindClose(search);
+    return 0;
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
