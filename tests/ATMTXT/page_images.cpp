@@ -106,6 +106,15 @@ TEST_CASE("the picture is looked for beside the result file, and another picture
     CHECK(AtmLoadImage(page, result.c_str(), 1, &image.handle) == ZOV_OK);
     CHECK(CImage::CheckHandle(image.handle)->BitsPerPixel() == 1);
 
+    for (const int halves : {3, 4}) { // coarse pages are enlarged before they are read
+        Image larger;
+        AtmPage enlarged = page;
+        enlarged.width = 210 * halves / 2;
+        enlarged.height = 150 * halves / 2;
+        REQUIRE(AtmLoadImage(enlarged, result.c_str(), 0, &larger.handle) == ZOV_OK);
+        CHECK(CImage::CheckHandle(larger.handle)->Width() == enlarged.width);
+    }
+
     fs::rename(file, moved);
     for (const std::string &name : {file, std::string("page.tif"), std::string("C:\\scans\\page.tif")}) {
         Image found;

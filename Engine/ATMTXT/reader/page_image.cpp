@@ -2,6 +2,7 @@
 // was recognised is done again, so that places in the result file hold without any mapping. Uses only exported
 // functions, since converter modules are built with it too.
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "atm.h"
@@ -67,27 +68,36 @@ std::vector<std::string> possible_names(const std::string &file, const char *res
     return {host_name(file, resultFile), folder / file, folder / bare};
 }
 
+// Coarse pages are recognised in one and a half times or twice their size.
+bool is_enlarged(const IMG_INFO &file, const AtmPage &page)
+{
+    constexpr int INACCURACY = 2; // pixels, of halves and of turned pages
+    for (const int halves : {3, 4}) {
+        if (std::abs(file.width * halves / 2 - page.width) <= INACCURACY &&
+            std::abs(file.height * halves / 2 - page.height) <= INACCURACY)
+            return true;
+    }
+    return false;
+}
+
 // As it was recognised; an image of another size is not that page.
-ZOVERR prepare(HIMG image, const AtmPage &page)
+ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel)
 {
     const IMG_PREPROC steps{page.rotation, page.slope, page.fax, page.inversion};
     IMG_INFO info{};
     ZOVERR code = ImgDoPreproc(image, &steps);
     if (code == ZOV_OK)
         code = ImgGetInfo(image, &info);
-    if (code == ZOV_OK && (info.width != page.width || info.height != page.height))
-        code = ZOV_TXT_PICTURE;
-    return code;
-}
-
-ZOVERR to_depth(HIMG &image, int bitsPerPixel)
-{
-    IMG_INFO info{};
-    ZOVERR code = ImgGetInfo(image, &info);
-    if (code != ZOV_OK || !bitsPerPixel || info.bitsPerPixel == bitsPerPixel)
+    if (code != ZOV_OK)
         return code;
+    const bool sameSize = info.width == page.width && info.height == page.height;
+    if (!sameSize && !is_enlarged(info, page))
+        return ZOV_TXT_PICTURE;
+    if (sameSize && (!bitsPerPixel || info.bitsPerPixel == bitsPerPixel))
+        return ZOV_OK;
     HIMG changed = nullptr;
-    code = ImgTransform(image, nullptr, nullptr, uint16_t(bitsPerPixel), &changed);
+    const SIZE size{page.width, page.height};
+    code = ImgTransform(image, nullptr, &size, uint16_t(bitsPerPixel), &changed);
     if (code == ZOV_OK) {
         ImgFree(image);
         image = changed;
@@ -101,9 +111,7 @@ ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPe
     ZOVERR code = ImfLoadPage(file.c_str(), number, &loaded);
     if (!loaded)
         return code;
-    code = prepare(loaded, page); // a damaged page comes as far as it could be read, as it did for recognition
-    if (code == ZOV_OK)
-        code = to_depth(loaded, bitsPerPixel);
+    code = prepare(loaded, page, bitsPerPixel); // a damaged page comes as far as it could be read, as it did for recognition
     if (code == ZOV_OK)
         *image = loaded;
     else
