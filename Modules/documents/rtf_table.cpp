@@ -17,22 +17,29 @@ int least_width(const std::vector<TextParagraph> &cell, int size)
     return longest + 2 * RtfTable::CELL_GAP;
 }
 
-// The right edges of the columns, as far apart as their words need it.
-std::vector<int> column_edges(const TextBlock &block, const TableColumns &columns)
+// Of each column, what its words need.
+std::vector<int> least_widths(const TextBlock &block, const TableColumns &columns, int size)
 {
-    const std::vector<int> &measured = columns.edges();
-    std::vector<int> widths;
-    for (size_t i = 0; i < measured.size(); ++i)
-        widths.push_back(measured[i] - (i ? measured[i - 1] : 0));
+    std::vector<int> widths(columns.count());
     for (const TableRow &row : block.rows) {
         int edge = 0;
         for (size_t i = 0; i < std::min(row.cells.size(), row.widths.size()); ++i) {
             const size_t before = columns.up_to(edge), column = columns.up_to(edge += row.widths[i]);
             if (column == before + 1)
-                widths[before] = std::max(widths[before], least_width(row.cells[i], block.size()));
+                widths[before] = std::max(widths[before], least_width(row.cells[i], size));
         }
     }
-    std::partial_sum(widths.begin(), widths.end(), widths.begin());
+    return widths;
+}
+
+int sum_of(const std::vector<int> &widths) { return std::accumulate(widths.begin(), widths.end(), 0); }
+
+// The columns as far as they go, what is too much being taken from those that have room to spare.
+std::vector<int> narrowed(std::vector<int> widths, const std::vector<int> &least, int room)
+{
+    const int64_t spare = sum_of(widths) - sum_of(least), left = std::max(room - sum_of(least), 0);
+    for (size_t i = 0; i < widths.size() && spare > 0; ++i)
+        widths[i] = least[i] + int((widths[i] - least[i]) * left / spare);
     return widths;
 }
 
@@ -56,10 +63,26 @@ int usual_letter_width(const TextBlock &block)
 
 } // namespace
 
-RtfTable::RtfTable(const TextBlock &block)
-    : columns_(block.rows), size_(block.size()), letterWidth_(usual_letter_width(block)),
-      common_(column_edges(block, columns_))
+RtfTable::RtfTable(const TextBlock &block, int room)
+    : columns_(block.rows), letterWidth_(usual_letter_width(block)), size_(block.size())
 {
+    fit(block, room);
+}
+
+// The columns are as wide as on the page, or as their words need it.
+void RtfTable::fit(const TextBlock &block, int room)
+{
+    constexpr int SMALLEST = 5; // points
+    const std::vector<int> &measured = columns_.edges();
+    std::vector<int> least = least_widths(block, columns_, size_);
+    while (sum_of(least) > room && size_ > SMALLEST)
+        least = least_widths(block, columns_, --size_);
+    hasSmallerLetters_ = size_ < block.size();
+    for (size_t i = 0; i < measured.size(); ++i)
+        common_.push_back(std::max(measured[i] - (i ? measured[i - 1] : 0), least[i]));
+    if (sum_of(common_) > room)
+        common_ = narrowed(std::move(common_), least, room);
+    std::partial_sum(common_.begin(), common_.end(), common_.begin());
 }
 
 std::vector<int> RtfTable::edges(const TableRow &row) const

@@ -550,7 +550,7 @@ private:
     }
 
     // Words of one style together.
-    void write_runs(const TextParagraph &paragraph, int size)
+    void write_runs(const TextParagraph &paragraph, int size, bool exactly = false)
     {
         const auto &runs = paragraph.runs;
         const int usual = paragraph.size();
@@ -559,7 +559,8 @@ private:
             rtf_ += '{';
             if (style.font > 0 && size_t(style.font) < document_.fonts.size())
                 command("\\f", style.font);
-            command("\\fs", 2 * letter_size(style.size == usual ? size : style.size));
+            const int wanted = style.size == usual ? size : style.size;
+            command("\\fs", 2 * (exactly ? std::min(wanted, size) : letter_size(wanted)));
             rtf_ += style.bold ? "\\b" : "";
             rtf_ += style.italic ? "\\i" : "";
             rtf_ += style.underlined ? "\\ul" : "";
@@ -633,7 +634,7 @@ private:
 
     void write_rows(const TextBlock &block, int left)
     {
-        const RtfTable table(block);
+        const RtfTable table(block, document_.inPlaces ? INT_MAX : text_width());
         int top = in_twips(block.rect, resolution_).top;
         const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
         const std::vector<CellSpaces> spaces = spaces_in(block, table);
@@ -711,7 +712,7 @@ private:
             if (indent)
                 command("\\li", indent);
             letterWidth_ = table.letter_width(paragraph, width - indent);
-            write_runs(paragraph, table.size());
+            write_runs(paragraph, table.size(), table.has_smaller_letters());
             letterWidth_ = 100;
         }
     }
