@@ -1,6 +1,7 @@
 #include "Display/viewer_link.h"
 
 #include <string>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -37,7 +38,11 @@ bool ViewerLink::start()
     block().capacity = VIEWER_AREA;
     if (viewer_->wait(Companion::COMMANDS, LONGEST_WAIT) != Companion::CAME || !block().viewer)
         return false;
-    std::thread(receive, viewer_).detach();
+    try {
+        std::thread(receive, viewer_).detach();
+    } catch (const std::system_error &) { // no thread is left
+        return false;
+    }
     return true;
 }
 

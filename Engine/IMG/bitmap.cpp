@@ -375,6 +375,14 @@ int32_t CImage::Detach(tagIMAGE &bitmap)
     if (!Decompress() || !unshareBitmap())
         return 0;
     bitmap = {bits_, width_, height_, bytesPerLine_, xres_, yres_, bitsPerPixel_};
+    if (bits_ && ownsBitmap_ && !allocated_) { // a derived class frees its own memory with the image
+        const size_t bytes = size_t(height_) * size_t(bytesPerLine_);
+        bitmap.bits = static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, bytes));
+        if (!bitmap.bits)
+            return SetImgErrorCode(ZOV_NO_MEMORY);
+        std::memcpy(bitmap.bits, bits_, bytes);
+        return 1;
+    }
     ownsBitmap_ = false;
     return 1;
 }

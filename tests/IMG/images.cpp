@@ -331,6 +331,10 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
     CHECK(page.memory[0] == 0x10);
     REQUIRE(ImageRotate(&page, IMG_ROTATE_RIGHT)); // by way of another image, with memory that goes with it
     CHECK(page.GetPixel(99, 3) == 1);
+    tagIMAGE bitmap;
+    REQUIRE(page.Detach(bitmap)); // the caller's from now on
+    CHECK(bitmap.bits[size_t(3 * bitmap.bytesPerLine) + 12] == 0x10);
+    ZovMemFree(bitmap.bits);
     CImage copy;
     REQUIRE(copy.Attach(page));
     CHECK(copy.GetPixel(99, 3) == 1);
