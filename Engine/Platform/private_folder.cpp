@@ -17,6 +17,7 @@ const std::string NAME = "qvkit-copies-";
 struct Held {
     Mutex mutex;
     std::weak_ptr<PrivateFolder> folder;
+    std::string clearedPlace; // looked through for what others left: that takes long where thousands of files lie
 };
 
 void remove_with_content(const std::string &folder)
@@ -34,9 +35,8 @@ Descriptor locked_folder(const std::string &path)
     return isOurs ? std::move(folder) : Descriptor();
 }
 
-void remove_what_others_left()
+void remove_what_others_left(const std::string &place)
 {
-    const std::string place = temporary_folder();
     for (const std::string &name : find_files(place + NAME + "*"))
         if (const Descriptor folder = locked_folder(place + name); folder >= 0)
             remove_with_content(place + name);
@@ -51,19 +51,21 @@ std::shared_ptr<PrivateFolder> PrivateFolder::hold()
     std::shared_ptr<PrivateFolder> folder = held->folder.lock();
     if (folder)
         return folder;
+    const std::string place = temporary_folder();
+    if (place != held->clearedPlace)
+        remove_what_others_left(held->clearedPlace = place);
     folder.reset(new PrivateFolder);
-    if (!folder->make())
+    if (!folder->make(place))
         return nullptr;
     held->folder = folder;
     return folder;
 }
 
-bool PrivateFolder::make()
+bool PrivateFolder::make(const std::string &place)
 {
     constexpr int MOST_TRIES = 10;
-    remove_what_others_left();
     for (int tries = 0; tries < MOST_TRIES; ++tries) {
-        const std::string path = make_new_folder(temporary_folder() + NAME);
+        const std::string path = make_new_folder(place + NAME);
         if (path.empty())
             return false;
         lock_ = locked_folder(path);

@@ -1,7 +1,7 @@
 // A folder among the temporary files for what only this process works on. Whoever holds it keeps it; the last one removes it
 // with all that lies in it.
 //
-// A process that is killed leaves its folder behind. The next one that makes such a folder removes it: the folders of living
+// A process that is killed leaves its folder behind. The next one that needs such a folder removes it: the folders of living
 // processes are locked.
 #pragma once
 
@@ -24,7 +24,7 @@ public:
 
 private:
     PrivateFolder() = default;
-    bool make();
+    bool make(const std::string &place);
 
     std::string path_;
     LastingDescriptor lock_;
