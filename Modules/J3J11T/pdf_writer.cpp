@@ -11,6 +11,7 @@
 
 #include "document_numbers.h"
 #include "imgapi.h"
+#include "lines.h"
 #include "pdf_fonts.h"
 #include "pdf_images.h"
 #include "placed_words.h"
@@ -21,6 +22,7 @@
 namespace {
 
 constexpr double POINTS_PER_INCH = 72;
+constexpr int BLACK = 0, WHITE = 0xFFFFFF;
 
 struct FreeImage {
     void operator()(HIMG image) const { ImgFree(image); }
@@ -75,6 +77,8 @@ public:
         incomplete_ |= missing;
         start_page(page.header);
         const bool visible = !is_image() || missing;
+        if (visible && graphics_)
+            draw_ground(page);
         if (kind_ != PdfKind::IMAGE || missing) {
             for (const PlacedWord &word : page.words)
                 write_word(word, visible);
@@ -93,6 +97,7 @@ public:
         cairo_show_page(context_);
         cairo_destroy(std::exchange(context_, nullptr));
         image_.reset();
+        panels_.clear();
     }
 
     // 2575 when something is missing.
@@ -151,6 +156,40 @@ private:
         cairo_font_options_destroy(options);
     }
 
+    void set_color(int color)
+    {
+        cairo_set_source_rgb(context_, (color >> 16) / 255.0, (color >> 8 & 255) / 255.0, (color & 255) / 255.0);
+    }
+
+    void fill(const RECT &area)
+    {
+        constexpr int THINNEST = 1; // pixels
+        cairo_rectangle(context_, area.left, area.top, std::max<int>(Width(area), THINNEST),
+                        std::max<int>(Height(area), THINNEST));
+        cairo_fill(context_);
+    }
+
+    // Panels and ruling lines: what stands between them is a table only with them.
+    void draw_ground(const PlacedPage &page)
+    {
+        for (const Panel &panel : page.panels) {
+            set_color(panel.color);
+            fill(panel.rect);
+        }
+        set_color(BLACK);
+        for (const RECT &rule : page.rules)
+            fill(rule);
+        panels_ = page.panels;
+    }
+
+    int color_on_panel(const PlacedWord &word) const
+    {
+        const bool dark = std::any_of(panels_.begin(), panels_.end(), [&word](const Panel &panel) {
+            return is_dark(panel.color) && Contains(panel.rect, word.box);
+        });
+        return dark ? WHITE : BLACK;
+    }
+
     // Text beneath an image needs no looks, so one small font does for all.
     FontStyle style_of(const PlacedWord &word, bool visible) const
     {
@@ -176,7 +215,7 @@ private:
             cairo_set_source_rgb(context_, color & 4 ? on : 0, color & 2 ? on : 0, color & 1 ? on : 0);
             cairo_show_text(context_, part.c_str());
         }
-        cairo_set_source_rgb(context_, 0, 0, 0);
+        set_color(BLACK);
     }
 
     void write_word(const PlacedWord &word, bool visible)
@@ -196,6 +235,7 @@ private:
         cairo_set_font_face(context_, font.face());
         cairo_set_font_matrix(context_, &size);
         cairo_move_to(context_, word.box.left, word.baseline);
+        set_color(visible ? color_on_panel(word) : BLACK);
         if (visible && !word.colors.empty())
             show_colored(word);
         else
@@ -246,6 +286,7 @@ private:
     const OUTCHARACTER &characters_;
     PdfFonts fonts_;
     Image image_; // the page's
+    std::vector<Panel> panels_;
     cairo_t *context_ = nullptr;
     int width_ = 0, height_ = 0;
     double pixelsPerPoint_ = 1;

@@ -59,6 +59,24 @@ void PlacedPages::end_word(PlacedPage &page)
     wordColors_.clear();
 }
 
+static RECT pixels(const PlacedPage &page, const RECT &twips)
+{
+    const auto pixels = [&page](int length) { return TwipsToPixels(length, page.header.resolution); };
+    return {pixels(twips.left), pixels(twips.top), pixels(twips.right), pixels(twips.bottom)};
+}
+
+// What text stands on, and between.
+void PlacedPages::add_ground(const std::string &tag, const std::vector<int> &fields, PlacedPage &page)
+{
+    if (fields.size() < 4)
+        return;
+    const RECT place = pixels(page, {fields[0], fields[1], fields[2], fields[3]});
+    if (tag == ATM_PAGE_RULE)
+        page.rules.push_back(place);
+    else if (fields.size() > 4)
+        page.panels.push_back({place, fields[4] & 0xFFFFFF});
+}
+
 void PlacedPages::add_zone(PlacedPage &page)
 {
     const AtmZone zone = reader_.GetZone();
@@ -66,11 +84,8 @@ void PlacedPages::add_zone(PlacedPage &page)
     look_ = PlacedWord();
     look_.zone = number;
     look_.line = line;
-    if (zone.kind != AtmZone::Picture)
-        return;
-    const auto pixels = [&page](int twips) { return TwipsToPixels(twips, page.header.resolution); };
-    page.pictures.push_back(
-        {pixels(zone.rect.left), pixels(zone.rect.top), pixels(zone.rect.right), pixels(zone.rect.bottom)});
+    if (zone.kind == AtmZone::Picture)
+        page.pictures.push_back(pixels(page, zone.rect));
 }
 
 void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
@@ -94,6 +109,8 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         openColors_.push_back(fields.empty() ? 0 : fields[0]);
     else if (tag == "ECL" && !openColors_.empty())
         openColors_.pop_back();
+    else if (tag == ATM_PAGE_RULE || tag == ATM_SHADE)
+        add_ground(tag, fields, page);
     else if (tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
     if (tag == "SNL" || tag == "HNL" || tag == "FNL" || tag == "NEC" || tag == "NCR")

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "atm.h"
+#include "document.h"
 
 struct PlacedWord {
     std::u16string text;     // from left to right, whichever way the script runs
@@ -25,6 +26,8 @@ struct PlacedPage {
     AtmPage header;
     std::vector<PlacedWord> words;
     std::vector<RECT> pictures; // pixels
+    std::vector<RECT> rules;    // ruling lines
+    std::vector<Panel> panels;  // behind text
 };
 
 class PlacedPages {
@@ -37,6 +40,7 @@ public:
 
 private:
     void add_zone(PlacedPage &page);
+    void add_ground(const std::string &tag, const std::vector<int> &fields, PlacedPage &page);
     void add_letter(const LETTER &letter);
     void end_word(PlacedPage &page);
     void text_record(const std::string &tag, PlacedPage &page);

@@ -4,13 +4,13 @@
 #include "lines.h"
 #include "rects.h"
 
-namespace {
-
 bool is_dark(int color)
 {
     constexpr int DARK = 110; // grey
     return ((color >> 16) + 2 * (color >> 8 & 255) + (color & 255)) / 4 < DARK;
 }
+
+namespace {
 
 void write_on(const Panel &shade, TextLine &line)
 {

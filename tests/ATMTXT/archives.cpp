@@ -99,3 +99,28 @@ TEST_CASE("a book is a package and a file with its text")
     ZovRemove("*my book.opf");
     ZovRemove("*my book.opf.html");
 }
+
+TEST_CASE("a page of text shows the lines and panels that its text stands on")
+{
+    const Folder folder;
+    const std::string result = folder / "result", document = folder / "page.pdf", drawn = folder / "drawn";
+    Typesetter text;
+    text.line(0, 320, 330, "on a bar");
+    atm::Page page = text.page({zone({320, 330, 480, 360}, 0)});
+    page.shades = {{{300, 300, 1200, 400}, 0x202020}};
+    page.rules = {{300, 600, 1200, 606}};
+    atm::lay_out_page(page);
+    AtmPage header;
+    header.width = 2400;
+    header.height = 3300;
+    REQUIRE(atm::append_to_file(result.c_str(), atm::page_records(page, header)) == ZOV_OK);
+    convert(result, "Adobe PDF", document);
+    output_of("pdftoppm -r 300 -gray -singlefile " + document + " " + drawn);
+    const auto shade = [&](const char *area, const char *share) {
+        return std::stod(output_of("convert " + drawn + ".pgm -crop " + area + " -format '%[fx:" + share + "]' info:"));
+    };
+    CHECK(shade("800x4+350+601", "mean") < 0.1);
+    CHECK(shade("300x80+800+310", "maxima") < 0.2);
+    CHECK(shade("160x40+320+325", "maxima") > 0.9); // letters are white there
+    CHECK(shade("800x80+350+450", "minima") > 0.9);
+}
