@@ -226,6 +226,19 @@ private:
 
 } // namespace
 
+// Frames with arrows between them, lines between columns and other drawings stay where they are, behind the text.
+static void keep_drawing(TextPage &page, const Rules &rules)
+{
+    constexpr int BLACK = 0;
+    for (const RECT &rule : rules) {
+        const bool isTold = std::any_of(page.blocks.begin(), page.blocks.end(), [&rule](const TextBlock &block) {
+            return (!block.rows.empty() || block.picture) && Overlap(block.rect, rule);
+        });
+        if (!isTold)
+            page.panels.push_back({rule, BLACK});
+    }
+}
+
 void make_boxes(TextPage &page, std::vector<RECT> &rules)
 {
     constexpr int NEAR_SHARE = 16; // of an inch
@@ -242,9 +255,12 @@ void make_boxes(TextPage &page, std::vector<RECT> &rules)
             group.insert(group.end(), touching, rules.end());
             rules.erase(touching, rules.end());
         }
-        const bool alone = std::all_of(group.begin(), group.end(), is_across); // parts of a frame would be in the way
-        if (!maker.make(group) && alone)
+        if (maker.make(group))
+            continue;
+        if (std::all_of(group.begin(), group.end(), is_across))
             left.insert(left.end(), group.begin(), group.end());
+        else
+            keep_drawing(page, group);
     }
     rules = std::move(left);
 }

@@ -70,8 +70,10 @@ std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
 
 std::string placed_at(const RECT &place)
 {
-    return "left: " + points(place.left) + "; top: " + points(place.top) + "; width: " + points(Width(place)) +
-           "; height: " + points(Height(place));
+    constexpr int THINNEST = 20; // twips
+    return "left: " + points(place.left) + "; top: " + points(place.top) +
+           "; width: " + points(std::max<int>(Width(place), THINNEST)) +
+           "; height: " + points(std::max<int>(Height(place), THINNEST));
 }
 
 std::string escape(const std::string &text)

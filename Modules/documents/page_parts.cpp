@@ -55,14 +55,20 @@ bool is_one_column(const Pieces &column)
     });
 }
 
-// Only what fills its columns: they are filled anew when somebody changes the text.
+bool has_table(const Pieces &column)
+{
+    return std::any_of(column.begin(), column.end(), [](const Piece &piece) { return !piece.block->rows.empty(); });
+}
+
+// Only what fills its columns: they are filled anew when somebody changes the text. Tables do not go on in the next one: word
+// processors send them to another sheet.
 bool hold_one_text(const std::vector<Pieces> &columns)
 {
     constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600; // twips
     const RECT first = around(columns.front());
     return std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
         const RECT rect = around(column);
-        return is_one_column(column) && Height(rect) >= LOWEST_COLUMN &&
+        return is_one_column(column) && !has_table(column) && Height(rect) >= LOWEST_COLUMN &&
                is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
                is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
     });
