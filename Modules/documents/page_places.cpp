@@ -117,7 +117,7 @@ private:
         PlacedPart text;
         text.flows = true;
         int end = y, start = y;
-        for (const RECT &rect : columns_of(pieces.front().block->text)) {
+        for (const RECT &rect : between_margins(columns_of(pieces.front().block->text), column)) {
             const int number = int(text.columns.size());
             Pieces part;
             std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(part),
@@ -135,6 +135,23 @@ private:
         }
         column.parts.push_back(std::move(text));
         return end;
+    }
+
+    // A document's columns fill the room between its margins. All of them reach as much further to a side as the outermost
+    // one, so that a paragraph has one indent in all.
+    static std::vector<RECT> between_margins(std::vector<RECT> columns, const PlacedColumn &text)
+    {
+        int gap = text.right - text.left;
+        for (size_t i = 1; i < columns.size(); ++i)
+            gap = std::min<int>(gap, columns[i].left - columns[i - 1].right - SAME_EDGE);
+        gap = std::max(gap, 0);
+        const int left = std::clamp(columns.front().left - text.left, 0, gap),
+                  right = std::clamp(text.right - columns.back().right, 0, gap - left);
+        for (RECT &column : columns) {
+            column.left -= left;
+            column.right += right;
+        }
+        return columns;
     }
 
     // Also those whose text all belongs to a paragraph of the column before.
@@ -186,7 +203,8 @@ private:
         edges.push_back(std::max(column.right, edges.back() + SAME_EDGE));
         for (size_t i = 1; i < parts.size(); ++i) {
             const int middle = (around(parts[i - 1]).right + edges[i]) / 2;
-            edges[i] -= std::clamp(lacking_room(parts[i], edges[i], edges[i + 1]).left, 0, std::max(edges[i] - middle, 0));
+            edges[i] -=
+                std::clamp(lacking_room(parts[i], edges[i], edges[i + 1]).left, 0, std::max(edges[i] - middle, 0));
         }
         if (column.right == textRight_) {
             const int lacking = lacking_room(parts.back(), edges[parts.size() - 1], edges.back()).right;
