@@ -785,6 +785,18 @@ TEST_CASE("labels are read with their values")
     CHECK(Contains(page.image.Zone(0).rect, {320, 410, 900, 670}));
 }
 
+TEST_CASE("labels that end where their values begin are read with them")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 20; ++row) {
+        const int y = 400 + 56 * row, letters = 9 + 7 * row % 17, width = 22 * letters + 18 * ((letters - 1) / 5);
+        page.text({832 - width, y, 832, y + 30});
+        page.text({892, y, 1300 + 90 * (row % 5), y + 30});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 1);
+}
+
 // A heading, and below it years and what happened then; three times, and the last section has a single row.
 TEST_CASE("all sections that share the edge of their values are read row by row")
 {

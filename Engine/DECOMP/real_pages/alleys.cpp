@@ -3,6 +3,7 @@
 #include "DECOMP/real_pages/alleys.h"
 
 #include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/real_pages/running_text.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
@@ -138,6 +139,7 @@ private:
         return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
                !are_fields(beyond[0], run) && !are_fields(beyond[1], run) &&
                !are_column(std::move(startsBefore), run) && !are_column(std::move(startsBehind), run) &&
+               BeginTogether(before, 3 * words_.height() / 4) &&
                is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
                is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
     }

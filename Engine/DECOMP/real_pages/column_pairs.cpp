@@ -4,6 +4,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/questions.h"
+#include "DECOMP/real_pages/running_text.h"
 #include "medians.h"
 
 namespace decomp {
@@ -25,7 +26,8 @@ public:
         const std::vector<GapRun> runs =
             gaps_.runs(narrow, {(4 * height_ + 4) / 5, height_, &ends_}, [&](const GapRun &run) {
                 const auto wide = std::count_if(run.gaps.begin(), run.gaps.end(), [&](size_t g) { return is_wide(g); });
-                return run.gaps.size() > 1 && 2 * wide > std::ssize(run.gaps);
+                return run.gaps.size() > 1 &&
+                       2 * wide >= std::ssize(run.gaps) + words_.typed(); // typists may leave three spaces
             });
         for (const GapRun &run : runs)
             for (const size_t g : run.gaps)
@@ -172,6 +174,20 @@ bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
                         [&](const ColumnPair &p) { return p.across > 0 && share_column(p); });
 }
 
+// Labels that end where their values begin, each on its own line, as a curriculum vitae has them.
+bool meet_at_gap(const Context &c, const ColumnPair &pair)
+{
+    constexpr int FEWEST_ROWS = 4, MOST = 80; // of a hundred
+    const auto share = [](const std::vector<RECT> &lines, auto is) {
+        return 100 * std::count_if(lines.begin(), lines.end(), is) / std::ssize(lines);
+    };
+    const int near = c.words.height() / 2;
+    return std::min(pair.left.count(), pair.right.count()) >= FEWEST_ROWS &&
+           share(pair.left.lines, [&](const RECT &r) { return pair.left.rect.right - r.right <= near; }) >= MOST &&
+           share(pair.right.lines, [&](const RECT &r) { return r.left - pair.right.rect.left <= near; }) >= MOST &&
+           LevelLines(pair.left.lines, pair.right.lines) >= MOST && !BeginTogether(pair.left.lines, 2 * near);
+}
+
 // A list in several parts, each below a heading: where one is rows, those that look a little like it are as well.
 bool goes_on(const Context &c, const ColumnPair &pair)
 {
@@ -200,8 +216,8 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows =
-            pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) || !QuestionsIn(c, pair).empty();
+        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || meet_at_gap(c, pair) ||
+                          goes_on(c, pair) || !QuestionsIn(c, pair).empty();
         if (rows && !c.words.any_in(gap)) {
             add_rows(c.readAcross, all);
             // Prose was seen on both sides, as long names of things have it; the rule knows more of them.

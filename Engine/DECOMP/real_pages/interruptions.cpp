@@ -19,17 +19,16 @@ class Search {
 public:
     Search(const Context &c, const std::vector<Block> &blocks) : c_(c), near_(c.unit / 10)
     {
-        std::vector<RECT> frames = TurnedAreas(c);
-        for (const Block &b : blocks) {
-            if (IsTextLike(b))
+        for (const Block &b : blocks)
+            if (IsTextLike(b) && Height(b.rect) > c.unit / 25) // no speck
                 texts_.push_back(b.rect);
-            else if (IsPicture(b))
-                frames.push_back(b.rect);
-        }
+        for (const RECT &panel : TurnedAreas(c))
+            add_frame(panel, false);
         for (const RuleBox &box : c.boxes)
-            frames.push_back(box.rect);
-        for (const RECT &frame : frames)
-            add_frame(frame);
+            add_frame(box.rect, false);
+        for (const Block &b : blocks)
+            if (IsPicture(b))
+                add_frame(b.rect, true);
         join_large_lines();
     }
 
@@ -49,11 +48,14 @@ private:
     };
 
     // It stands for what it holds.
-    void add_frame(const RECT &frame)
+    void add_frame(const RECT &frame, bool picture)
     {
         if (10 * Width(frame) > 9 * c_.pageWidth || 2 * Height(frame) > c_.pageHeight)
             return;
-        const RECT around = Widened(frame, near_ / 2);
+        const RECT around = Widened(frame, near_ / 2), inside = Widened(frame, -near_ / 2);
+        if (!picture && std::any_of(texts_.begin(), texts_.end(),
+                                    [&](const RECT &text) { return Overlap(text, inside) && !Contains(around, text); }))
+            return;
         std::erase_if(texts_, [&](const RECT &text) { return Contains(around, text); });
         texts_.push_back(frame);
         frames_.push_back(frame);

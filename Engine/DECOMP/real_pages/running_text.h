@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "medians.h"
 #include "rects.h"
 
 namespace decomp {
@@ -22,6 +23,17 @@ inline int CountFullLines(const std::vector<RECT> &lines, int column)
 inline bool FillColumn(const std::vector<RECT> &lines, int column)
 {
     return 2 * CountFullLines(lines, column) >= std::ssize(lines) - 1;
+}
+
+// Half of the lines begin below each other. Labels that end at their values do not.
+inline bool BeginTogether(const std::vector<RECT> &lines, int near)
+{
+    std::vector<int> starts;
+    for (const RECT &line : lines)
+        starts.push_back(line.left);
+    const int usual = median(starts);
+    return 2 * std::count_if(starts.begin(), starts.end(), [&](int x) { return std::abs(x - usual) <= near; }) >=
+           std::ssize(lines);
 }
 
 } // namespace decomp
