@@ -776,6 +776,39 @@ TEST_CASE("print on a tint of dots is no photograph")
     CHECK(FindPhotographs(c).empty());
 }
 
+TEST_CASE("a photograph in black and white is known by its dots, print on them and black shapes are none")
+{
+    const RECT photograph = {300, 300, 1300, 1100}, text = {340, 340, 1260, 1060};
+    struct Page {
+        const char *what;
+        bool dots, print;
+        size_t found;
+    };
+    for (const auto &[what, dots, print, count] :
+         {Page{"photograph", true, false, 1}, Page{"print on a tint", true, true, 0},
+          Page{"shapes", false, false, 0}}) {
+        CAPTURE(std::string(what));
+        DrawnPage scan(2480, 1800), cleaned(2480, 1800); // the tint goes from behind the print
+        for (int y = photograph.top; y < photograph.bottom; ++y)
+            for (int x = photograph.left; x < photograph.right; ++x) {
+                const int shade = print ? 6 : 3 + (x / 90 + y / 70) % 7; // of ten
+                const bool black = dots ? (x % 4 * 5 + y % 4 * 3) % 10 < shade : shade > 6;
+                if (black)
+                    scan.fill({x, y, x + 1, y + 1});
+            }
+        if (print) {
+            scan.text(text);
+            cleaned.text(text);
+        }
+        PageContext c(print ? cleaned : scan);
+        c.target = &scan.image;
+        const std::vector<RECT> found = FindPhotographs(c);
+        REQUIRE(found.size() == count);
+        for (const RECT &r : found)
+            CHECK((Contains(Widened(photograph, 30), r) && Contains(r, Widened(photograph, -30))));
+    }
+}
+
 TEST_CASE("the shadow in the fold of a book is paper, and a photograph that lies in it keeps its own edges")
 {
     const RECT photograph = {60, 1500, 860, 2300};

@@ -1,7 +1,7 @@
-// Photographs, as the grey page shows them: large areas without any paper in them, in many shades.
+// Photographs, as their shades show them: large areas without any paper in them, in many shades.
 //
 // In black and white a photograph falls into other pieces with every scanner, some like letters and some like rules. Its
-// shades stay, so where the page came in grey or colour it is known before anything is looked at.
+// shades stay, be they grey or dots, so it is known before anything is looked at. One that was scanned without any is not.
 #pragma once
 
 #include <vector>
