@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "ink_rows.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
@@ -100,6 +101,28 @@ void correct_accent(PlacedLetter &letter)
         code = (*row)[size_t(accent) + 1];
 }
 
+// Two dots above what is no letter with an accent: "naïve" comes out without them, and "Köll" as "K6ll". Those of an i
+// are wider than its stem.
+void read_two_dots(PlacedLetter &letter)
+{
+    constexpr std::u32string_view ROUND = U"6dG";
+    constexpr float ASIDE = 0.1f, WIDEST = 0.6f; // heights of the letter
+    char32_t &code = letter.character.code;
+    const bool isRound = ROUND.find(code) != ROUND.npos;
+    if (!(isRound || code == U'i') || letter.box.height() < READABLE)
+        return;
+    const Parts parts = parts_of(letter);
+    const float height = float(letter.box.height());
+    if (accent_of(parts.accent, height) != DIAERESIS)
+        return;
+    const Box above = extent(parts.accent), below = extent(parts.body);
+    const bool isAbove = std::abs(float(above.left + above.right - below.left - below.right)) < 2 * ASIDE * height;
+    if (isRound && belongs(parts))
+        code = U'\u00F6';
+    else if (!isRound && isAbove && float(above.width()) < WIDEST * height)
+        code = U'\u00EF';
+}
+
 // The left stem of a u bends to the right at its foot, also where the thin stroke that follows has faded.
 bool bends_at_foot(const PlacedLetter &stem)
 {
@@ -170,17 +193,50 @@ void join_halves(std::vector<PlacedLetter> &line)
     }
 }
 
+// 0 where a line has too few of them.
+int height_of_small_letters(const std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view EVEN = U"acemnorsuvwxz";
+    constexpr size_t FEWEST = 3;
+    std::vector<int> heights;
+    for (const PlacedLetter &letter : line)
+        if (EVEN.find(letter.character.code) != EVEN.npos)
+            heights.push_back(letter.box.height());
+    return heights.size() < FEWEST ? 0 : median(heights);
+}
+
+// "François" comes out as "Francois". Nothing hangs below a c but a cedilla, narrow and under its middle.
+void read_cedillas(std::vector<PlacedLetter> &line)
+{
+    constexpr float SHORTEST = 0.2f, LONGEST = 0.5f; // heights of a small letter
+    constexpr float WIDEST = 0.65f, ASIDE = 0.25f;   // of the letter's width
+    const int small = height_of_small_letters(line);
+    for (PlacedLetter &letter : line) {
+        const float tail = float(letter.box.height() - small), width = float(letter.box.width());
+        if (letter.character.code != U'c' || small == 0 || letter.box.height() < READABLE ||
+            tail < SHORTEST * float(small) || tail > LONGEST * float(small))
+            continue;
+        const std::vector<InkRow> rows = rows_of(letter);
+        const Box below = extent(std::span(rows).subspan(size_t(small) + 1));
+        if (float(below.width()) < WIDEST * width &&
+            std::abs(float(below.left + below.right) - width) < 2 * ASIDE * width)
+            letter.character.code = U'\u00E7';
+    }
+}
+
 } // namespace
 
 void correct_accents(std::vector<PlacedLetter> &line)
 {
     constexpr float HIGHER = 1.12f; // than most capitals; else it is the tip of a broken one
     join_halves(line);
+    read_cedillas(line);
     const float tall = tall_height(line);
     for (PlacedLetter &letter : line) {
         const char32_t code = letter.character.code;
         if (code < U'A' || code > U'Z' || float(letter.box.height()) > HIGHER * tall)
             correct_accent(letter);
+        read_two_dots(letter);
         tell_round_letter(letter);
     }
 }

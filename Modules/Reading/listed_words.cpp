@@ -187,6 +187,8 @@ void prefer_listed_words(const Model &model, const Likelihoods &read, const std:
         change.place += first;
         change.make(signs, signs_given(change, {signs.data() + change.place, change.taken}));
         last += change.given.size() - change.taken;
+        for (size_t i = first; i < last; ++i)
+            signs[i].known = true;
     }
 }
 

@@ -89,7 +89,9 @@ CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, c
             line.push_back({text[i],
                             {edge(i), seen.top, edge(i + 1), seen.bottom},
                             confidence,
-                            line.empty() || (i == 0 && sign.afterSpace)});
+                            line.empty() || (i == 0 && sign.afterSpace),
+                            {},
+                            sign.known});
         }
         if (mode.others && text.size() == 1 && confidence <= SURE)
             line.back().others = others_of(model, likelihoods, sign);

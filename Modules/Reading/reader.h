@@ -58,6 +58,7 @@ struct Character {
     float confidence; // 0 to 100
     bool startsWord;
     std::array<char32_t, 2> others{}; // what else it may be, the likelier first; 0 nothing
+    bool known = true;                // its word, or number, is in a list, as far as there is one
 };
 
 using CharacterLine = std::vector<Character>;

@@ -7,6 +7,7 @@
 #include "chr.h"
 #include "ink_rows.h"
 #include "medians.h"
+#include "open_letters.h"
 #include "spaces.h"
 
 namespace reading {
@@ -652,6 +653,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_short_hyphens_as_points(line);
     if (allowed.empty() || allowed.find('^') != allowed.npos)
         read_carets(line);
+    if (allowed.empty() || allowed.find('c') != allowed.npos)
+        read_open_letters(line);
     if (allowed.empty() || allowed.find("\u00A3") != allowed.npos)
         read_pounds(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)

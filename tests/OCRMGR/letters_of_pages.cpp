@@ -227,7 +227,7 @@ TEST_CASE("letters keep their accents and their script")
          U"Her fiancée sent the résumés from a café, and the exposé was on the table before the soufflé."},
         {{LANG_ENGLISH},
          URW + "P052-Roman.otf",
-         U"Zoë had the moules marinières and some gruyère, then crème from the crêperie."},
+         U"Zoë had the moules marinières and some gruyère, then crème from the crêperie. François was naïve."},
         {{LANG_ENGLISH}, // whose model knows none of these letters
          URW + "NimbusRoman-Regular.otf",
          U"Señor Muñoz from Málaga and Mrs Müller from Ålesund had the Rösti. They went skiing, not to Hawaii (ii)."},
@@ -1233,6 +1233,8 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusSans-Regular.otf", 11, U"BinaryInputError"},
         {DEJAVU + "DejaVuSans.ttf", 8, U"if (^a) then 2^31 of newLISP is HCD001E, not d(CL^2)"},
         {DEJAVU + "DejaVuSans.ttf", 8, U"layers of GaAlAs on glass"},
+        {URW + "NimbusSans-Regular.otf", 10, U"The package Rcpp has its own file, see the folder src"},
+        {URW + "C059-Roman.otf", 9, U"The package Rcpp has its own file, see the folder src"},
         {URW + "P052-Roman.otf", 9, U"\"I\" is what she said, and \"I know\""},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
         {URW + "P052-Roman.otf", 11, U"viii"},

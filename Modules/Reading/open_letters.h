@@ -1,0 +1,12 @@
+// What an e and a c differ in: the bar.
+#pragma once
+
+#include "place.h"
+
+namespace reading {
+
+// "Rcpp" and "src" come out as "Repp" and "sre", without doubt. An e without a bar is a c where no list knows its word and the
+// line's other letters e have kept theirs.
+void read_open_letters(std::vector<PlacedLetter> &line);
+
+} // namespace reading
