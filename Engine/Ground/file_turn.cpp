@@ -55,7 +55,7 @@ std::string one_name(const std::string &path)
 
 } // namespace
 
-FileTurn::FileTurn(const std::string &path) : file_(one_name(path))
+FileTurn::FileTurn(const std::string &path, Use use) : file_(one_name(path))
 {
     const auto me = std::this_thread::get_id();
     Writers &others = writers();
@@ -76,7 +76,7 @@ FileTurn::FileTurn(const std::string &path) : file_(one_name(path))
             others.changed.wait_for(lock, STEP, [&] { return !others.all.count(file_); });
         lock.unlock();
     }
-    if (taken_ && !keep_processes_out())
+    if (taken_ && use == ADDS && !keep_processes_out())
         give_back();
 }
 

@@ -14,7 +14,9 @@
 
 class FileTurn {
 public:
-    explicit FileTurn(const std::string &path);
+    // Whoever puts a whole new file in place needs nothing from other processes: the last one wins.
+    enum Use { ADDS, REPLACES };
+    explicit FileTurn(const std::string &path, Use use = ADDS);
     ~FileTurn();
     FileTurn(const FileTurn &) = delete;
     FileTurn &operator=(const FileTurn &) = delete;

@@ -18,6 +18,7 @@ ZOVERR save(int32_t descriptor, int32_t format, HIMG handle, const RECT *rect, i
         CImage *const image = turn.image();
         if (!image)
             throw ZOV_PARAMETER;
+        report_start();
         write_page(ByteFile(name_of(descriptor), ZOV_READ_WRITE), format, *image, rect, append);
         return ZOV_OK;
     });

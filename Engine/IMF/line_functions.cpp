@@ -264,6 +264,7 @@ ZOVERR SaveRect(HIMF file, int32_t format, HIMG handle, const RECT *rect, int32_
         CImage *const image = turn.image();
         if (!image)
             throw ZOV_PARAMETER;
+        report_start();
         write_page(writer_for(file, format), format, *image, rect, append);
         return ZOV_OK;
     }));

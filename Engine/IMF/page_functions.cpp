@@ -41,6 +41,7 @@ int32_t save(const char *path, int32_t format, CImage &image, const RECT *rect, 
         throw ZOV_IMF_UNSUPPORTED;
     if (append && !save_format(format).append)
         throw ZOV_IMF_EXISTS;
+    report_start();
     PageTarget target(path, append);
     const int32_t page = write_page(target.file(), format, image, rect, append);
     target.commit();
@@ -213,6 +214,7 @@ ZOVERR ImfSaveEx(uint32_t file, int32_t format, HIMG handle, int32_t append)
 {
     const ZOVERR code = guarded([&]() -> ZOVERR {
         const ImageTurn turn(handle, PageUse::READS);
+        report_start();
         write_page(ByteFile(file), format, checked(turn), nullptr, append);
         return ZOV_OK;
     });

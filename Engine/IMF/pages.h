@@ -14,6 +14,8 @@ class CImage;
 ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image);
 ZOVERR load_rectangle(ImageReader &reader, int32_t number, RECT rect, HIMG &image);
 
+// The first report of a page that is written. The host may use the file in it, so that it comes before the file is touched.
+void report_start();
 // Writes an area of an image (null: all) as a page and answers its number in the file.
 int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append);
 int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const RECT *rect, bool append);

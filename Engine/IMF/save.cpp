@@ -47,6 +47,8 @@ bool has_content(const std::string &path)
 
 } // namespace
 
+void report_start() { report(0); }
+
 int32_t write_page(ByteFile file, int32_t format, CImage &image, const RECT *rect, bool append)
 {
     if (uses_lzw(format) && !imf::lzwAllowed)
@@ -77,7 +79,6 @@ int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const REC
         page.bytesPerLine = last < first ? -image.BytesPerLine() : image.BytesPerLine();
     }
 
-    report(0);
     writer.start(page);
     std::vector<uint8_t> line(size_t(lines.bytes) + 8);
     int32_t reported = 0;
@@ -96,9 +97,9 @@ int32_t write_page(ImageWriter &writer, int32_t format, CImage &image, const REC
     return writer.page_number();
 }
 
-PageTarget::PageTarget(const std::string &path, bool append) : turn_(path)
+PageTarget::PageTarget(const std::string &path, bool append) : turn_(path, append ? FileTurn::ADDS : FileTurn::REPLACES)
 {
-    if (path.empty() || !turn_)
+    if (path.empty() || (append && !turn_)) // a new file is written beside the old one, whoever else does so
         throw ZOV_IMF_NO_FILE;
     if (append && has_content(path)) {
         if (ZovOpen(path.c_str(), ZOV_READ_WRITE, &old_))
