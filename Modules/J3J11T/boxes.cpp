@@ -226,13 +226,32 @@ private:
 
 } // namespace
 
+// Large letters have strokes as long as ruling lines. What stands between words is none.
+static bool is_stroke_of(TextBlock &block, const RECT &rule)
+{
+    const std::vector<TextLine *> lines = lines_of(block);
+    return std::any_of(lines.begin(), lines.end(), [&rule](const TextLine *line) {
+        const int h = line->height, near = h / 4;
+        return Contains({line->left - near, line->baseline - h - near, line->right + near, line->baseline + near},
+                        rule) &&
+               std::none_of(line->spaces.begin(), line->spaces.end(), [=](const TextGap &gap) {
+                   return gap.from - near < rule.left && rule.right < gap.place + near;
+               });
+    });
+}
+
 // Frames with arrows between them, lines between columns and other drawings stay where they are, behind the text.
 static void keep_drawing(TextPage &page, const Rules &rules)
 {
-    constexpr int BLACK = 0;
+    constexpr int BLACK = 0, LEAST_SHARE = 4; // quarters of an inch: drop capitals are smaller than three
+    RECT hull{};
+    for (const RECT &rule : rules)
+        hull = Hull(hull, rule);
+    if (LEAST_SHARE * std::max(Width(hull), Height(hull)) < 3 * page.resolution)
+        return;
     for (const RECT &rule : rules) {
-        const bool isTold = std::any_of(page.blocks.begin(), page.blocks.end(), [&rule](const TextBlock &block) {
-            return (!block.rows.empty() || block.picture) && Overlap(block.rect, rule);
+        const bool isTold = std::any_of(page.blocks.begin(), page.blocks.end(), [&rule](TextBlock &block) {
+            return ((!block.rows.empty() || block.picture) && Overlap(block.rect, rule)) || is_stroke_of(block, rule);
         });
         if (!isTold)
             page.panels.push_back({rule, BLACK});

@@ -8,6 +8,7 @@
 #include "chr.h"
 #include "lines.h"
 #include "page_extras.h"
+#include "page_parts.h"
 #include "rects.h"
 #include "utf8.h"
 
@@ -40,6 +41,18 @@ void make_room(TextPage &page)
         margins.left = std::min(margins.left, PixelsToTwips(block.rect.left, page.resolution));
         margins.right = std::min(margins.right, page.paper.cx - PixelsToTwips(block.rect.right, page.resolution));
     }
+}
+
+// Whether text stands on a panel or a picture. Beside text that runs through columns an office program draws these over it.
+bool has_grounds(const TextPage &page)
+{
+    constexpr int THINNEST_SHARE = 10; // of an inch; less is a line
+    const int thinnest = page.resolution / THINNEST_SHARE;
+    return std::any_of(page.panels.begin(), page.panels.end(),
+                       [=](const Panel &panel) {
+                           return !panel.inTable && std::min(Width(panel.rect), Height(panel.rect)) > thinnest;
+                       }) ||
+           std::any_of(page.blocks.begin(), page.blocks.end(), [](const TextBlock &block) { return block.behind; });
 }
 
 uint32_t lcid_of(int language)
@@ -135,6 +148,8 @@ void DocumentReader::add_letter(const LETTER &letter)
         line.baseline = letter.top + letter.baseline;
         line.height = std::max<int>(line.height, letter.height);
         line.last = letter.code;
+        ++line.letters;
+        line.suspect += (letter.doubt & LETTER_DOUBT_WORD) != 0;
         if (firstWord_)
             line.firstWord = line.right - line.left;
     }
@@ -330,16 +345,33 @@ void DocumentReader::keep_pale_pictures()
     });
 }
 
+// Else it is strokes of a picture, or words that would be written over what a person could read.
+static bool is_read_well(TextBlock &block)
+{
+    int letters = 0, suspect = 0;
+    for (const TextLine *line : lines_of(block)) {
+        letters += line->letters;
+        suspect += line->suspect;
+    }
+    return holds_words(block) && 4 * suspect <= letters;
+}
+
 // Text that stands on a picture is written on it, in white where it is dark.
 void DocumentReader::put_text_on_pictures()
 {
     constexpr int WHITE = 15, NEAR_SHARE = 20; // of an inch
     for (TextBlock &picture : *page_) {
         std::vector<RECT> texts;
+        bool holdsText = false;
         for (TextBlock &block : *page_) {
             if (!picture.picture || block.picture ||
                 !Contains(Widened(picture.rect, header_->resolution / NEAR_SHARE), block.rect))
                 continue;
+            holdsText |= !lines_of(block).empty();
+            if (!is_read_well(block) && pictures_->can_cut(header_)) { // the picture shows it as it is
+                block.paragraphs.clear();
+                continue;
+            }
             for (TextLine *line : lines_of(block)) {
                 const int h = line->height;
                 texts.push_back(
@@ -350,7 +382,7 @@ void DocumentReader::put_text_on_pictures()
                     run.style.color = WHITE;
             }
         }
-        if (texts.empty())
+        if (!holdsText)
             continue;
         picture.behind = true;
         picture.picture = [pictures = pictures_, page = header_, rect = picture.rect, texts] {
@@ -410,6 +442,8 @@ bool DocumentReader::read_page(Document &document)
     }
     rules_.clear();
     shades_.clear();
+    if (lines_ == Lines::IN_PLACE && !has_grounds(page))
+        find_text_columns(page.blocks, header.resolution);
     if (lines_ != Lines::STAY)
         let_text_flow(*page_, header.language, header.resolution,
                       lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);

@@ -310,8 +310,6 @@ void append(TextParagraph &paragraph, TextParagraph &next)
 void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks)
 {
     Hyphens hyphens(language, blocks);
-    if (blocks == Blocks::STAY)
-        find_text_columns(page, resolution);
     find_line_ends(page);
     join_paragraphs(page, resolution, blocks);
     for (TextBlock &block : page) {

@@ -4,7 +4,6 @@
 
 #include "document_numbers.h"
 #include "imgapi.h"
-#include "medians.h"
 #include "pictures.h"
 #include "rects.h"
 
@@ -21,6 +20,12 @@ void PagePictures::load(const std::shared_ptr<const AtmPage> &page)
         image_.reset(image);
 }
 
+bool PagePictures::can_cut(const std::shared_ptr<const AtmPage> &page)
+{
+    load(page);
+    return image_ != nullptr;
+}
+
 // With the row of pixels above it.
 void PagePictures::fill(const RECT &text)
 {
@@ -35,10 +40,18 @@ void PagePictures::fill(const RECT &text)
     ImgFreeArea(bits);
 }
 
-// Letters cover less than half of where they stand.
+// Letters cover less than half of where they stand, and differ more from it than it does from place to place.
+static bool is_dark(std::vector<uint8_t> shades)
+{
+    constexpr int DARK = 110, WHITE = 200, TAIL_SHARE = 30; // grey
+    std::sort(shades.begin(), shades.end());
+    const size_t tail = shades.size() / TAIL_SHARE;
+    const int ground = shades[shades.size() / 2], darkest = shades[tail], lightest = shades[shades.size() - 1 - tail];
+    return ground < DARK || (lightest > WHITE && lightest - ground > ground - darkest);
+}
+
 bool PagePictures::is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text)
 {
-    constexpr int DARK = 110; // grey
     load(page);
     const RECT rect = Intersect(text, {0, 0, page->width, page->height});
     HIMG copy = nullptr;
@@ -55,7 +68,7 @@ bool PagePictures::is_dark(const std::shared_ptr<const AtmPage> &page, const REC
         shades.insert(shades.end(), line, line + info.width);
     }
     ImgUnlockBitmap(copy);
-    return median(std::move(shades)) < DARK;
+    return ::is_dark(std::move(shades));
 }
 
 Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts)

@@ -18,6 +18,8 @@ public:
     // they can be written on the picture.
     Picture cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts = {});
 
+    bool can_cut(const std::shared_ptr<const AtmPage> &page);
+
     // Whether a text there would be hard to read in black.
     bool is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text);
 

@@ -10,6 +10,7 @@
 #include "icf_picture.h"
 #include "line_lengths.h"
 #include "page_extras.h"
+#include "page_parts.h"
 
 namespace {
 
@@ -104,6 +105,8 @@ bool IntermediateReader::read_page(Document &document)
     page.paper = paper_;
     page.margins = {margins_.left, margins_.top, paper_.cx - right_edge(), margins_.bottom};
     page.resolution = PIXELS_PER_INCH;
+    if (document.inPlaces)
+        find_text_columns(page.blocks, PIXELS_PER_INCH);
     let_text_flow(page.blocks, language_of(document.language), PIXELS_PER_INCH,
                   document.inPlaces ? Blocks::STAY : Blocks::FLOW);
     put_marks(page.blocks);

@@ -63,6 +63,7 @@ struct TextLine {
     int baseline = 0, height = 0; // of its letters
     int firstWord = 0;            // its width
     int firstGap = 0;             // between its first two words
+    int letters = 0, suspect = 0; // how many, and those of words that may be misread
     uint16_t first = 0, last = 0; // internal codes of its ends
     bool lastApart = false;       // its last word stands far behind the others, as a page number does
     bool divided = false;         // its last word goes on in the next line; the hyphen is not in the text

@@ -389,9 +389,13 @@ private:
 PagePlaces place_parts(const TextPage &page, const RECT &text)
 {
     constexpr int NEAREST = 88, STEP = 3; // per cent
+    constexpr int BEHIND_CELLS = 320;     // twips: a line more than reckoned sends a part of the row to another sheet
     Placer placer(page);
     PagePlaces placed = placer.place(text);
-    for (int lines = 100 - STEP; placed.end > text.bottom && lines >= NEAREST; lines -= STEP)
+    const bool endsInCells =
+        !placed.text.parts.empty() && !placed.text.parts.back().columns.empty() && !placed.text.parts.back().flows;
+    const int room = text.bottom - (endsInCells ? BEHIND_CELLS : 0);
+    for (int lines = 100 - STEP; placed.end > room && lines >= NEAREST; lines -= STEP)
         placed = placer.place(text, lines);
     return placed;
 }
