@@ -141,9 +141,16 @@ private:
     // one, so that a paragraph has one indent in all.
     static std::vector<RECT> between_margins(std::vector<RECT> columns, const PlacedColumn &text)
     {
+        constexpr int LEAST_GAP = 120; // a line between them may count with one of them
         int gap = text.right - text.left;
-        for (size_t i = 1; i < columns.size(); ++i)
+        for (size_t i = 1; i < columns.size(); ++i) {
+            const int lacking = LEAST_GAP - (columns[i].left - columns[i - 1].right);
+            if (lacking > 0) {
+                columns[i].left += lacking / 2;
+                columns[i - 1].right -= lacking - lacking / 2;
+            }
             gap = std::min<int>(gap, columns[i].left - columns[i - 1].right - SAME_EDGE);
+        }
         gap = std::max(gap, 0);
         const int left = std::clamp(columns.front().left - text.left, 0, gap),
                   right = std::clamp(text.right - columns.back().right, 0, gap - left);
