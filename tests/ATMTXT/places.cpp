@@ -91,8 +91,8 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
 TEST_CASE("a page number that is wider in the document's fonts is not broken")
 {
     constexpr int TEXT_END = 7478, NATURAL = 300; // twips; the number's ink takes 278
-    const Document document = document_of({{0, 100, 100, "The Mark"}, {1, 1500, 100, "128"}},
-                                          {{100, 100, 260, 130}, {1500, 100, 1558, 130}});
+    const Document document =
+        document_of({{0, 100, 100, "The Mark"}, {1, 1500, 100, "128"}}, {{100, 100, 260, 130}, {1500, 100, 1558, 130}});
     const PlacedColumn places = place_parts(document.pages[0], {MARGIN, TOP, TEXT_END, 15000}).text;
     REQUIRE(places.parts.at(0).columns.size() == 2);
     const PlacedColumn &number = places.parts[0].columns[1];
@@ -120,6 +120,36 @@ TEST_CASE("text that fills columns goes on from one to the next")
     REQUIRE(places.parts.size() == 1);
     CHECK_FALSE(places.parts[0].flows);
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
+}
+
+TEST_CASE("frames with arrows between them are drawn behind their words, and columns beside a panel stay cells")
+{
+    Typesetter text;
+    for (int zone : {0, 1}) {
+        for (int y = 1000; y <= 2100; y += Typesetter::LINE_STEP)
+            text.line(zone, 100 + 900 * zone, y, "the tide that takes the summer sand");
+    }
+    text.line(2, 140, 340, "Order");
+    text.line(2, 840, 340, "Send");
+    atm::Page page =
+        text.page({zone({100, 1000, 800, 2130}, 0), zone({1000, 1000, 1700, 2130}, 1), zone({140, 340, 920, 370}, 2)});
+    for (const int x : {100, 800}) {
+        const RECT frame{x, 300, x + 300, 410};
+        page.rules.insert(page.rules.end(), {{frame.left, frame.top, frame.right, frame.top + 4},
+                                             {frame.left, frame.bottom, frame.right, frame.bottom + 4},
+                                             {frame.left, frame.top, frame.left + 4, frame.bottom},
+                                             {frame.right, frame.top, frame.right + 4, frame.bottom}});
+    }
+    page.rules.push_back({400, 355, 800, 359}); // the arrow
+    const auto flows = [](const TextPage &placed) {
+        const PlacedColumn places = place_parts(placed, {MARGIN, TOP, 11000, 15000}).text;
+        return std::any_of(places.parts.begin(), places.parts.end(), [](const PlacedPart &part) { return part.flows; });
+    };
+    const TextPage drawn = document_of(page).pages[0];
+    CHECK(drawn.panels.size() == page.rules.size());
+    CHECK(flows(drawn));
+    page.shades = {{{100, 500, 900, 700}, 0xDDDDDD}};
+    CHECK_FALSE(flows(document_of(page).pages[0])); // else the panel would be drawn over its text
 }
 
 TEST_CASE("a quotation across the space between columns goes into one of them")
@@ -337,8 +367,12 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     text.line(0, 100, 100, "white on black");
     text.line(0, 100, 160, "in two lines");
     text.line(1, 1500, 100, "beside it");
-    atm::Page page =
-        text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g')});
+    const size_t readWell = text.letters.size();
+    text.line(3, 100, 700, "Dry the Qull");
+    for (size_t i = readWell; i < text.letters.size(); ++i)
+        text.letters[i].doubt = LETTER_DOUBT_WORD;
+    atm::Page page = text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1),
+                                zone({50, 50, 800, 900}, 2, 'g'), zone({100, 700, 340, 730}, 3)});
     AtmPage header;
     header.file = header.original = scan;
     header.bitsPerPixel = 8;
@@ -347,8 +381,10 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     const auto picture = std::ranges::find_if(blocks, [](const TextBlock &block) { return block.behind; });
     REQUIRE(picture != blocks.end());
     for (const TextBlock &block : blocks) {
-        for (const TextParagraph &paragraph : block.paragraphs)
+        for (const TextParagraph &paragraph : block.paragraphs) {
             CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));
+            CHECK(paragraph.text() != "Dry the Qull"); // the picture shows what was printed
+        }
     }
     std::ofstream(scan) << picture->picture().file;
     REQUIRE(ImfLoadPage(scan.c_str(), 0, &image) == ZOV_OK);
