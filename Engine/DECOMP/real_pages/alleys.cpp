@@ -359,10 +359,17 @@ const Alley *AlleyAcross(const Context &c, const RECT &r)
         return nullptr; // spaces of two large lines may lie below each other
     const Alley *longest = nullptr;
     int most = 0;
+    const auto in_line = [&](const RECT &a) { // with what goes on behind a quotation
+        int sum = 0;
+        for (const Alley &alley : c.alleys)
+            if (OverlapAcross(alley.rect, a))
+                sum += std::max(0, Height(Intersect(alley.rect, r)));
+        return sum;
+    };
     for (const Alley &alley : c.alleys) {
         const RECT &a = alley.rect;
         const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
-        if ((common <= 5 * alley.wordHeight && 10 * common < 9 * Height(r)) || 3 * common < Height(r) ||
+        if ((common <= 5 * alley.wordHeight && 10 * common < 9 * Height(r)) || 3 * in_line(a) < Height(r) ||
             common <= most || a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
             continue;
         longest = &alley;

@@ -174,11 +174,12 @@ private:
         return white.empty() || 100 * white.back() <= most * Width(k.above);
     }
 
-    // With an indent or a heading.
+    // With an indent, a heading or a paragraph of one line.
     bool begins_anew(const Column &k) const
     {
         const std::vector<RECT> lines = lines_of(k.below);
-        return lines.size() < 2 || 3 * (lines.front().left - std::min(k.below.left, k.above.left)) > c_.words.height();
+        return lines.size() < 2 || !IsFullLine(Width(lines.front()), k.width()) ||
+               3 * (lines.front().left - std::min(k.below.left, k.above.left)) > c_.words.height();
     }
 
     const Context &c_;
