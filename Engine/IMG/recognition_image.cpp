@@ -34,7 +34,9 @@ constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CL
 constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts see
 constexpr uint32_t FAINT = 0x40000;
 constexpr uint32_t LOOKED_FOR_DOTS = 0x80000;
-constexpr uint32_t FOUND = FAINT | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
+constexpr uint32_t PATTERNED = 0x100000;
+constexpr uint32_t FOUND =
+    FAINT | PATTERNED | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -201,7 +203,7 @@ struct BinCache {
     template <class Fits>
     std::unique_ptr<CImage> made_before(uint64_t pixels, Fits fits) const;
 
-    bool convert(CImage &made, int32_t enhancement, bool &faint) const;
+    bool convert(CImage &made, int32_t enhancement, PageLook &look) const;
     bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement, bool joinsDots = true) const;
     CImage *recognition() const;
@@ -297,23 +299,23 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
     if (!made)
         return nullptr;
     made->sourceSum_ = sum;
-    bool faint = false;
+    PageLook look;
     const bool built =
-        bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, faint);
+        bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, look);
     bool joined = false;
     if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
         (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
-    return keep(made.release(),
-                key | (faint ? FAINT : 0) | (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
+    return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? PATTERNED : 0) |
+                                    (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
 }
 
-bool BinCache::convert(CImage &made, int32_t enhancement, bool &faint) const
+bool BinCache::convert(CImage &made, int32_t enhancement, PageLook &look) const
 {
     const uint16_t brightness = uint16_t(settings.brightness), threshold = uint16_t(settings.threshold);
     if (settings.binarization != IMG_CONV_AUTO)
         return SetImgErrorCode(ImgConvert2BW(&image, settings.binarization, brightness, threshold, enhancement, &made));
-    if (!SetImgErrorCode(convert_and_judge(&image, brightness, enhancement, &made, faint)))
+    if (!SetImgErrorCode(convert_and_judge(&image, brightness, enhancement, &made, look)))
         return false;
     return !is_white(made) || !has_two_shades(image) ||
            SetImgErrorCode(ImgConvert2BW(&image, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));
@@ -352,7 +354,8 @@ CImage *BinCache::recognition() const
     keep(bin, key | found);
 
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
-    if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined)
+    if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
+        !(found & PATTERNED))
         binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, image, settings.resolutionEnhancement);

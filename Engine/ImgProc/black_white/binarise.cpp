@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int SMALL_PRINT = 60; // of its letters side by side are an inch
+
 LineConversion conversion_of(const CImage *image, int mode, int brightness)
 {
     LineConversion conversion;
@@ -24,7 +26,7 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
 
 struct Found {
     bool faintPrint; // most cells lack the contrast of ordinary print
-    std::vector<uint8_t> grounds;
+    std::vector<uint8_t> grounds, pattern;
 };
 
 Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
@@ -36,7 +38,7 @@ Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
-    return {converter.found_faint_print(), converter.grounds()};
+    return {converter.found_faint_print(), converter.grounds(), converter.pattern()};
 }
 
 void convert_on_grounds(CImage *image, LineConversion conversion, std::vector<uint8_t> grounds, CImage *out)
@@ -58,7 +60,6 @@ void convert_faint(CImage *image, LineConversion conversion, int brightness, CIm
 // out at once: a fifth more is noise, while faint print gives many times as many.
 bool shows_faint_print(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
 {
-    constexpr int SMALL_PRINT = 60; // of its letters side by side are an inch
     const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
     convert_faint(image, conversion, brightness, faint.get());
     LetterCount letters(out, SMALL_PRINT);
@@ -68,14 +69,35 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
     return true;
 }
 
-// True when the page holds faint print only; it is cut with that brightness then.
-bool convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out)
+// Faint print in one shade looks like a pattern, but the letters that go with it stand in lines.
+bool is_print(const Letters &with, const Letters &without)
+{
+    return 3 * with.inLines > 2 * with.all && 100 * without.inLines < 92 * with.inLines;
+}
+
+bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t> thresholds, CImage *out)
+{
+    if (thresholds.empty())
+        return false;
+    const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
+    conversion.palePrint = false;
+    convert_on_grounds(image, conversion, std::move(thresholds), clean.get());
+    LetterCount letters(out, SMALL_PRINT);
+    if (is_print(letters.on(out, nullptr), letters.on(clean.get(), nullptr)))
+        return false;
+    check(out->Attach(*clean));
+    return true;
+}
+
+PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out)
 {
     Found found = convert_once(image, conversion, out);
+    if (clear_pattern(image, conversion, std::move(found.pattern), out))
+        return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
-        return true;
+        return {.faint = true};
     convert_on_grounds(image, conversion, std::move(found.grounds), out);
-    return false;
+    return {};
 }
 
 // An image that could not be filled is left empty.
@@ -128,13 +150,13 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
     });
 }
 
-ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, bool &faint)
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look)
 {
     return fill_image(out, [&] {
         LineConversion conversion = conversion_of(page, IMG_CONV_AUTO, brightness);
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
-        faint = convert(page, conversion, brightness * 4 / 5, out);
+        look = convert(page, conversion, brightness * 4 / 5, out);
     });
 }
 

@@ -3,8 +3,12 @@
 
 #include "img.h"
 
-// ImgConvert2BW with local thresholds. `faint` says whether the page was found faint: it is cut a little darker then, because
-// the layout needs the white between the columns.
-ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, bool &faint);
+struct PageLook {
+    bool faint = false;     // it was cut a little darker, because the layout needs the white between the columns
+    bool patterned = false; // the pattern of its paper was left out, which parts of the page do not show either
+};
+
+// ImgConvert2BW with local thresholds.
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look);
 // A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out);

@@ -14,6 +14,7 @@
 
 #include "ImgProc/black_white/cell_rating.h"
 #include "ImgProc/black_white/even_grounds.h"
+#include "ImgProc/black_white/patterned_paper.h"
 
 class LocalThresholds {
 public:
@@ -41,6 +42,12 @@ public:
     std::vector<uint8_t> better_thresholds() const
     {
         return follow_ && rules_.grounds.empty() ? thresholds_on_grounds(cut_, cells_) : std::vector<uint8_t>();
+    }
+
+    // Once finished: those of patterned paper, if the page lies on some.
+    std::vector<uint8_t> thresholds_on_pattern() const
+    {
+        return follow_ && rules_.grounds.empty() ? thresholds_below_pattern(cut_) : std::vector<uint8_t>();
     }
 
     // For the whole process: whether cells learn from their neighbours.
