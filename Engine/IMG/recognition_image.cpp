@@ -34,9 +34,8 @@ constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CL
 constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts see
 constexpr uint32_t FAINT = 0x40000;
 constexpr uint32_t LOOKED_FOR_DOTS = 0x80000;
-constexpr uint32_t PATTERNED = 0x100000;
 constexpr uint32_t FOUND =
-    FAINT | PATTERNED | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
+    FAINT | BINMODE_PATTERN_LEFT_OUT | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -306,7 +305,7 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
     if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
         (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
-    return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? PATTERNED : 0) |
+    return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
                                     (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
 }
 
@@ -355,7 +354,7 @@ CImage *BinCache::recognition() const
 
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
-        !(found & PATTERNED))
+        !(found & BINMODE_PATTERN_LEFT_OUT))
         binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, image, settings.resolutionEnhancement);

@@ -7,5 +7,8 @@
 
 constexpr uint16_t BINMODE_JOINED_DOTS = 32;
 
+// The same for print on patterned paper: the page's greys still have the pattern.
+constexpr uint16_t BINMODE_PATTERN_LEFT_OUT = 16;
+
 // What tells kinds of print apart has to see the dots: a further mode of GetBinImg(), otherwise BIN_ENHANCED.
 constexpr int32_t BIN_OPEN_DOTS = 4;

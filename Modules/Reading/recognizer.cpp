@@ -101,7 +101,7 @@ public:
             return;
         }
         mode.resolution = image->YRes();
-        if (manner.greys && !(image->GetBinmode() & BINMODE_JOINED_DOTS))
+        if (manner.greys && !(image->GetBinmode() & (BINMODE_JOINED_DOTS | BINMODE_PATTERN_LEFT_OUT)))
             grey_ = std::make_unique<GreyPage>(*CImage::CheckHandle(handle), *image);
         page = {bits_of(*image), grey_ ? grey_->shades() : Shades(), jobs_of(*image), std::move(mode)};
     }

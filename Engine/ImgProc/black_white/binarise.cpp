@@ -72,7 +72,7 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
 // Faint print in one shade looks like a pattern, but the letters that go with it stand in lines.
 bool is_print(const Letters &with, const Letters &without)
 {
-    return 3 * with.inLines > 2 * with.all && 100 * without.inLines < 92 * with.inLines;
+    return 100 * with.inLines > 85 * with.all && 100 * without.inLines < 92 * with.inLines;
 }
 
 bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t> thresholds, CImage *out)

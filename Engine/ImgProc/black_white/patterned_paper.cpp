@@ -37,12 +37,9 @@ std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells)
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; });
     if (pattern < PALEST_PRINT || 5 * size_t(alike) < 4 * pale.size())
         return {};
+    const double below = pattern - (pattern - print) / 4; // thin strokes are hardly darker
     std::vector<uint8_t> thresholds;
-    for (const CutCell &cell : cells) {
-        const int between = int((pattern + print) / 2 * cell.rated.paper);
-        const int belowPattern = int((3 * pattern + print) / 4 * cell.rated.paper); // thin strokes stay whole
-        const bool hasPrint = cell.rated.contrast && shade(cell.rated) <= PALE;
-        thresholds.push_back(uint8_t(std::clamp(hasPrint ? std::min(belowPattern, cell.threshold) : between, 1, 255)));
-    }
+    for (const CutCell &cell : cells)
+        thresholds.push_back(uint8_t(std::clamp(int(below * cell.rated.paper), 1, 255)));
     return thresholds;
 }
