@@ -2,7 +2,9 @@
 
 #include <doctest/doctest.h>
 
+#include <cmath>
 #include <cstring>
+#include <functional>
 
 #include "IMG/pages.h"
 #include "ImgProc/image_calls.h"
@@ -298,4 +300,36 @@ TEST_CASE("white words on a dark panel stay whole where little print stands arou
         for (int x = 0; x < PANEL; ++x)
             wrong += cut.black(x, y) != (page.line(y)[x] == 57);
     CHECK(wrong == 0);
+}
+
+TEST_CASE("the pattern of certificates, squared paper and stripes is ground, pale print is none")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200, BLACK = 30, PALE = 195, PAPER = 240;
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    const struct {
+        const char *name;
+        std::function<bool(int x, int y)> isPale;
+        bool isGround;
+    } cases[] = {
+        {"waves", [](int x, int y) { return std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12; }, true},
+        {"squares", [](int x, int y) { return x % 60 < 3 || y % 60 < 3; }, true},
+        {"stripes", [](int x, int y) { return (x + y) % 160 < 80; }, true},
+        {"print", [&](int x, int y) { return y >= 900 && text.black(x, y); }, false}};
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.name));
+        Bitmap page = grey(WIDTH, HEIGHT, PAPER);
+        const auto isPrint = [&](int x, int y) { return text.black(x, y) && (y < 900 || !c.isGround); };
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                if (c.isPale(x, y) || isPrint(x, y))
+                    page.line(y)[x] = y < 900 && text.black(x, y) ? BLACK : PALE;
+        CImage result;
+        REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        const Bitmap cut = bitmap_of(result);
+        int wrong = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                wrong += cut.black(x, y) != isPrint(x, y);
+        CHECK(wrong < WIDTH * HEIGHT / 1000);
+    }
 }

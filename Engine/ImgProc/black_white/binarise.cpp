@@ -69,10 +69,11 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
     return true;
 }
 
-// Faint print in one shade looks like a pattern, but the letters that go with it stand in lines.
+// Faint print in one shade looks like a pattern, but nearly all that goes with it are letters in lines.
 bool is_print(const Letters &with, const Letters &without)
 {
-    return 100 * with.inLines > 85 * with.all && 100 * without.inLines < 92 * with.inLines;
+    const int lost = with.inLines - without.inLines, others = with.all - without.all - lost;
+    return 25 * lost > with.inLines && 2 * lost > 3 * others;
 }
 
 bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t> thresholds, CImage *out)
