@@ -7,10 +7,9 @@
 
 namespace {
 
-constexpr double PALE = 0.6;          // how light print and patterns are, as shares of their paper's level
-constexpr double PALEST_PRINT = 0.7;  // a pattern is paler
-constexpr double SAME_SHADE = 0.04;   // as most of a pattern has
-constexpr double COMMON_PRINT = 0.35; // where a page has little
+constexpr double PALE = 0.6;         // how light print and patterns are, as shares of their paper's level
+constexpr double PALEST_PRINT = 0.7; // a pattern is paler
+constexpr double SAME_SHADE = 0.04;  // as most of a pattern has
 
 // Two even tints have no contrast of their own, and a threshold between them.
 bool has_two_levels(const CellRating &cell) { return cell.contrast || cell.pale; }
@@ -30,9 +29,9 @@ std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells)
     for (const CutCell &cell : cells)
         if (has_two_levels(cell.rated))
             (shade(cell.rated) > PALE ? pale : dark).push_back(shade(cell.rated));
-    if (pale.size() < FEWEST || PART * pale.size() < cells.size() - dark.size())
+    if (dark.size() < FEWEST || pale.size() < FEWEST || PART * pale.size() < cells.size() - dark.size())
         return {};
-    const double pattern = median(pale), print = dark.size() < FEWEST ? COMMON_PRINT : median(dark);
+    const double pattern = median(pale), print = median(dark);
     const auto alike =
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; });
     if (pattern < PALEST_PRINT || 5 * size_t(alike) < 4 * pale.size())
