@@ -136,10 +136,40 @@ void keep_lines_that_begin_anew(TextParagraph &paragraph)
         lines[i].kept = true;
 }
 
+// A few lines in the letters of the page's text, without a sentence: a title may have as many.
+bool is_address(const TextParagraph &paragraph, int usualSize)
+{
+    constexpr size_t FEWEST_LINES = 3, MOST_LINES = 8, LONGEST = 30; // letters
+    const auto &lines = paragraph.lines;
+    if (std::any_of(lines.begin(), lines.end(), [](const TextLine &line) { return text_of(line).size() > LONGEST; }))
+        return false;
+    return lines.size() >= FEWEST_LINES && lines.size() <= MOST_LINES && similar_size(paragraph.size(), usualSize) &&
+           !lines.back().runs.front().style.bold && !is_any_of(lines.back().last, u".?!:;,”\"");
+}
+
+// Of the longest text.
+int usual_size(const std::vector<TextBlock> &page)
+{
+    const auto lines = [](const TextBlock &block) {
+        size_t count = 0;
+        for (const TextParagraph &paragraph : block.paragraphs)
+            count += paragraph.lines.size();
+        return count;
+    };
+    const auto longest = std::max_element(page.begin(), page.end(),
+                                          [&](const TextBlock &a, const TextBlock &b) { return lines(a) < lines(b); });
+    return longest == page.end() ? 0 : longest->size();
+}
+
 void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks)
 {
+    const int usualSize = usual_size(page);
     for (TextBlock &block : page) {
         join_within(block.paragraphs);
+        for (TextParagraph &paragraph : block.paragraphs) {
+            if (blocks == Blocks::FLOW && is_address(paragraph, usualSize))
+                keep_lines_that_begin_anew(paragraph);
+        }
         if (blocks == Blocks::STAY) {
             std::for_each(block.paragraphs.begin(), block.paragraphs.end(), keep_lines_that_begin_anew);
             part_lines_in_places(block.paragraphs);

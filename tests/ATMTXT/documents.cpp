@@ -276,10 +276,12 @@ TEST_CASE("a sentence goes on below a quotation, and not past the text of anothe
     };
     for (const Case &k :
          {Case{"a quotation", "Nobody sleeps", "where the harbour ends and the sea begins, as they say.",
-               "The road that leads from the old mill down to the place where the harbour ends and the sea begins, as they "
+               "The road that leads from the old mill down to the place where the harbour ends and the sea begins, as "
+               "they "
                "say.\n\nNobody sleeps\n\nwith many other things that nobody had ever asked for.\n"},
           Case{"a heading", "News from Bath", "Three ships came in on Monday and were all full of tea.",
-               "The road that leads from the old mill down to the place\n\nNews from Bath\n\nThree ships came in on Monday "
+               "The road that leads from the old mill down to the place\n\nNews from Bath\n\nThree ships came in on "
+               "Monday "
                "and were all full of tea.\n\nwith many other things that nobody had ever asked for.\n"}}) {
         CAPTURE(k.what);
         Typesetter text;
@@ -309,6 +311,21 @@ TEST_CASE("hyphens that belong to a word stay when a line ends there")
     CHECK(plain_text(text, zones, English) == "the third-party understanding of\n");
     CHECK(plain_text(text, zones, German) == "the thirdparty understanding of\n");
     SpellQuit();
+}
+
+TEST_CASE("an address in lines of one length stays lines, and a title of as many does not")
+{
+    const auto text_with = [](int size) {
+        Typesetter text;
+        text.line(0, 100, 100, "Mrs Susan Achterberg", size);
+        text.line(0, 100, 150, "The Lodge, Kea Roads", size);
+        text.line(0, 100, 200, "Truro TR3 6AX Kernow", size);
+        for (int y = 100; y < 300; y += Typesetter::LINE_STEP)
+            text.line(1, 520, y, "for the sharpening of sixty scythes and the mending of all");
+        return plain_text(text, {zone({100, 100, 500, 230}, 0), zone({520, 100, 1680, 280}, 1)});
+    };
+    CHECK(text_with(10).starts_with("Mrs Susan Achterberg\nThe Lodge, Kea Roads\nTruro TR3 6AX Kernow\n"));
+    CHECK(text_with(20).starts_with("Mrs Susan Achterberg The Lodge"));
 }
 
 TEST_CASE("a sender's address beside a heading keeps its lines")
