@@ -22,6 +22,7 @@
 #include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/black_white/screens.h"
 #include "ImgProc/cleaning/dust.h"
+#include "ImgProc/cleaning/thin_strokes.h"
 #include "ImgProc/image_calls.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
@@ -344,7 +345,8 @@ CImage *BinCache::recognition() const
     } else
         remember(*bin);
     const bool joined = found & BINMODE_JOINED_DOTS; // no stroke is a speck then
-    if (!joined && wants_despeckling(image, settings) && !despeckle(*bin)) {
+    if (!joined && ((wants_despeckling(image, settings) && !despeckle(*bin)) ||
+                    (image.BitsPerPixel() == 1 && !SetImgErrorCode(ThickenThinStrokes(bin))))) {
         if (!copy)
             image.AttachBin(nullptr, 0, 0); // half cleaned
         return nullptr;

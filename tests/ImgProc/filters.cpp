@@ -8,6 +8,7 @@
 #include "imgapi.h"
 #include "imgproc.h"
 #include "ImgProc/cleaning/dust.h"
+#include "ImgProc/cleaning/thin_strokes.h"
 #include "set_text.h"
 
 namespace {
@@ -356,4 +357,26 @@ TEST_CASE("points, commas and the dots of letters are no dust")
         }
     CHECK(lost == 0);
     CHECK(dust < 1500);
+}
+
+TEST_CASE("letters that were scanned too light get whole again, common ones and dots stay as they are")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200;
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    const PixPtr light(pixCreateTemplate(text.get())); // nothing is left but upright strokes
+    for (int y = 100; y < HEIGHT - 100; y += 50)
+        for (int x = 100; x < WIDTH - 100; x += 39)
+            pixRasterop(light.get(), x, y, 1 + x % 2, 24, PIX_SET, nullptr, 0, 0);
+    const PixPtr whole(pixDilateBrick(nullptr, light.get(), 3, 3));
+    const PixPtr grey(pixCreate(WIDTH, HEIGHT, 8));
+    pixSetAllArbitrary(grey.get(), 150);
+    const PixPtr dots(pixDitherToBinary(grey.get()));
+    for (const auto &[page, wanted] :
+         {std::pair{light.get(), whole.get()}, {text.get(), text.get()}, {dots.get(), dots.get()}}) {
+        const std::unique_ptr<CImage> image = image_of(page);
+        CHECK(ThickenThinStrokes(image.get()) == ZOV_OK);
+        l_int32 same = 0;
+        pixEqual(to_pix(bitmap_of(*image)).get(), wanted, &same);
+        CHECK(same);
+    }
 }
