@@ -441,16 +441,22 @@ TEST_CASE("no text is read before the one above it in its column")
                    OrderInColumns) == "tabcde");
 }
 
-TEST_CASE("cards begin level though those above them end at different heights; columns go on where they can")
+TEST_CASE(
+    "cards begin level though those above them end at different heights; columns go on where they can, and side bars")
 {
-    const std::vector<Alley> alleys = {{{900, 200, 1200, 800}, 40}};
-    for (const auto &[below, order] : {std::pair(500, "acbd"), std::pair(400, "abcd")}) {
+    const struct {
+        int below;
+        bool sideBar;
+        const char *order;
+    } cases[] = {{500, false, "acbd"}, {400, false, "abcd"}, {500, true, "abcd"}};
+    for (const auto &k : cases) {
+        const std::vector<Alley> alleys = {{{900, 200, 1200, 800}, 40, k.sideBar}};
         std::vector<Block> blocks = as_blocks({{'a', {200, 200, 800, 360}},
-                                               {'b', {200, below, 800, 800}},
+                                               {'b', {200, k.below, 800, 800}},
                                                {'c', {1200, 200, 1800, 440}},
                                                {'d', {1200, 500, 1800, 800}}});
         OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
-        CHECK(names_of(blocks) == order);
+        CHECK(names_of(blocks) == k.order);
     }
 }
 

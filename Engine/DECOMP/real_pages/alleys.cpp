@@ -336,7 +336,7 @@ std::vector<Alley> SidesOfPanels(const Context &c)
             continue;
         for (const int x : {panel.left - width, panel.right})
             if (x > c.xres / 3 && x < c.pageWidth - c.xres / 3)
-                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / 10});
+                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / 10, true});
     }
     return sides;
 }

@@ -117,10 +117,22 @@ public:
                 const RECT below = {line.left, line.top, line.right, line.top + short_};
                 const auto goes_on = [&](const Alley &a) { return Overlap(a.rect, above) && Overlap(a.rect, below); };
                 if (columns || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
-                    separators_.push_back(line);
+                    add_beside_side_bars(line, goes_on);
             }
             left = right;
         }
+    }
+
+    // No section goes over the side of a bar, which is read for itself.
+    template <class GoesOn>
+    void add_beside_side_bars(RECT line, GoesOn goes_on)
+    {
+        for (const Alley &alley : alleys_)
+            if (alley.sideBar && goes_on(alley) && alley.rect.left > line.left && alley.rect.right < line.right) {
+                separators_.push_back({line.left, line.top, alley.rect.left, line.bottom});
+                line.left = alley.rect.right;
+            }
+        separators_.push_back(line);
     }
 
     // Tables side by side, of which two stand below one column, belong to no column: all end above them.
