@@ -218,7 +218,9 @@ void read_cedillas(std::vector<PlacedLetter> &line)
             continue;
         const std::vector<InkRow> rows = rows_of(letter);
         const Box below = extent(std::span(rows).subspan(size_t(small) + 1));
-        if (float(below.width()) < WIDEST * width &&
+        const bool hasDot = std::ranges::any_of(std::span(rows).first(size_t(small) * 4 / 5),
+                                                [](const InkRow &row) { return row.ink == 0; }); // of an i beside it
+        if (!hasDot && float(below.width()) < WIDEST * width &&
             std::abs(float(below.left + below.right) - width) < 2 * ASIDE * width)
             letter.character.code = U'\u00E7';
     }

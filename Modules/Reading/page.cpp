@@ -11,6 +11,7 @@
 #include "chr.h"
 #include "decimal_points.h"
 #include "drawings.h"
+#include "faded_fours.h"
 #include "faint.h"
 #include "figure_shapes.h"
 #include "fractions.h"
@@ -702,6 +703,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
     });
     std::vector<ReadZone> result = work_->result();
     read_old_figures(page_.jobs, result);
+    read_faded_fours(page_, result);
     correct_figures(page_, result);
     correct_decimal_points(result);
     read_list_pictures(page_, result);

@@ -229,8 +229,8 @@ void read_lone_capitals(std::vector<PlacedLetter> &line)
             continue;
         const bool isQuoted = is_quotation_mark(last.character.code) && last.character.startsWord &&
                               (next.character.startsWord || is_quotation_mark(next.character.code));
-        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord && i + 2 < line.size() &&
-                              is_capital(line[i + 2]) && !line[i + 2].character.startsWord;
+        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord &&
+                              i + 2 < line.size() && is_capital(line[i + 2]) && !line[i + 2].character.startsWord;
         if (isQuoted || isInside)
             line[i].character.code = U'I';
     }
@@ -583,19 +583,19 @@ void read_short_hyphens_as_points(std::vector<PlacedLetter> &line)
     }
 }
 
-// The two strokes of a ^ fall away from its tip; a star is as high as wide.
+// The two strokes of a ^ fall away from its tip; those of a quotation mark stand side by side, and a star is as high as wide.
 void read_carets(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view MISTAKEN = U"*\"\u201C\u201D";
-    constexpr float FLAT = 0.65f, TIP = 0.4f, FOOT = 0.85f, STROKES = 0.65f; // of its width
+    constexpr float FLAT = 0.65f, TIP = 0.4f, MIDDLE = 0.7f, FOOT = 0.85f, STROKES = 0.65f; // of its width
     for (PlacedLetter &letter : line) {
         const float width = float(letter.box.width());
         if (MISTAKEN.find(letter.character.code) == MISTAKEN.npos || float(letter.box.height()) > FLAT * width)
             continue;
         const std::vector<InkRow> rows = rows_of(letter);
         const InkRow &foot = row_at(rows, 0.8f);
-        if (float(rows.front().width()) < TIP * width && float(foot.width()) > FOOT * width &&
-            float(foot.ink) < STROKES * width)
+        if (float(rows.front().width()) < TIP * width && float(row_at(rows, 0.4f).width()) <= MIDDLE * width &&
+            float(foot.width()) > FOOT * width && float(foot.ink) < STROKES * width)
             letter.character.code = U'^';
     }
 }

@@ -206,7 +206,8 @@ bool is_host(std::u32string_view word)
     return dot != word.npos && dot > 0 && dot + 1 < word.size() && is_latin(word[0]) && is_latin(word[dot + 1]);
 }
 
-// "jan.yates @ports.org" and "www. ports -and-ships.org" are parted where a letter leaves a little more room than others.
+// "jan.yates @ports.org", "www. ports -and-ships.org" and "std:: string" are parted where a letter leaves a little more room
+// than others.
 void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spaces, float height)
 {
     constexpr float OF_SPACE = 0.5f, OF_HEIGHT = 0.5f;
@@ -225,6 +226,11 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
     constexpr std::u32string_view WEB = U"www.";
     for (size_t at = text.find(WEB); at != text.npos; at = text.find(WEB, at + 1))
         join(at + WEB.size(), height);
+    constexpr std::u32string_view SCOPE = U"::";
+    for (size_t at = text.find(SCOPE); at != text.npos; at = text.find(SCOPE, at + 1))
+        if (const size_t next = at + SCOPE.size(); at > 0 && is_latin(text[at - 1]) && !line[at].character.startsWord &&
+                                                   next < line.size() && is_latin(text[next]))
+            join(next, height);
     for (size_t at = text.find(U"://"); at != text.npos; at = text.find(U"://", at + 1))
         while (join(++at, close)) {}
     for (size_t at = text.find(U'@'); at != text.npos; at = text.find(U'@', at + 1)) {

@@ -860,6 +860,7 @@ TEST_CASE("numbers and points come out as they are printed")
          "are "
          "sold on board; children pay half of that."},
         {"last_ones.png", "Experience1 Award1 Description1"},
+        {"faded_fours.png", "$1,040.00 $124.22 $984.00"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
     };
     for (const auto &[file, text] : cases) {
