@@ -2,6 +2,7 @@
 #include "OCRMGR/vote_routes.h"
 
 #include <algorithm>
+#include <bit>
 #include <chrono>
 #include <ctime>
 #include <future>
@@ -27,6 +28,28 @@ constexpr char VOTED_ZONE = 4; // bit of a zone's reserved byte
 
 // Why the partner that works in this thread should end.
 thread_local const std::atomic<ZOVERR> *endWanted = nullptr;
+
+// Black runs in the rows of the zones that are read.
+uint32_t count_runs(CImage &page)
+{
+    const BitmapLock lock(&page);
+    uint32_t runs = 0;
+    for (int32_t i = 0; lock && i < page.ZoneCount(); ++i) {
+        if (page.Zone(i).rm == RM_NONE)
+            continue;
+        const RECT &rect = page.Zone(i).rect;
+        const int32_t from = std::max(rect.left, 0) / 8, to = std::min(rect.right + 7, page.Width()) / 8;
+        for (int32_t y = std::max(rect.top, 0); y < std::min(rect.bottom, page.Height()); ++y) {
+            const uint8_t *const row = page.GetLineAddress(y);
+            uint32_t before = 0; // the last pixel
+            for (int32_t x = from; x < to; ++x) {
+                runs += uint32_t(std::popcount(row[x] & ~(row[x] >> 1 | before << 7)));
+                before = row[x] & 1;
+            }
+        }
+    }
+    return runs;
+}
 
 // Partners tell nobody how far they are.
 ZOVERR partner_progress(PROGRESSMONITOR *)
@@ -57,6 +80,7 @@ public:
             return;
         for (int32_t i = 0; i < page->ZoneCount(); ++i)
             page->Zone(i).rm = page->Zone(i).rm == route ? engine.identity().recognitionModule : int32_t(RM_NONE);
+        runs_ = count_runs(*page);
         ZovTrace(TRACE_LINE, "%s runs...", name_);
         hasBegun_ = true;
         reading_ = WorkBeside([this, page, &engine, settings = *ZovGetThreadSettings()] {
@@ -76,15 +100,30 @@ public:
 
     bool is_ready() const { return reading_.wait(std::chrono::milliseconds(20)); }
 
-    // It ends, and keeps what it has read.
-    void finish() { end_ = ZOV_OCR_STOPPED; }
+    // A row through a letter crosses one or two strokes, on poor copies up to three. Noise has ink between them, and a partner
+    // would take minutes for it. What the core read tells, not the clock: a text must not depend on what else the machine does.
+    bool reads_noise(const Letters &core) const
+    {
+        constexpr uint32_t MOST = 4;
+        uint32_t rows = 0;
+        for (const LETTER &letter : core)
+            rows += letter.height;
+        return rows && runs_ / rows >= MOST;
+    }
+
+    // It ends, and has no say: how far it came is a matter of chance.
+    void finish()
+    {
+        end_ = ZOV_OCR_STOPPED;
+        isEnded_ = true;
+    }
 
     // After its end.
     Letters take(HIMG image)
     {
         if (!hasBegun_)
             return {};
-        if (code_ == ZOV_OK || code_ == ZOV_OCR_STOPPED) {
+        if (code_ == ZOV_OK && !isEnded_) {
             ZovTrace(TRACE_LINE, "Ok, letters: %d\n", int(letters_.size()));
         } else {
             ZovTrace(TRACE_LINE, "%s recognition error: %x\n", name_, code_);
@@ -103,7 +142,8 @@ private:
     Letters letters_;
     STATISTIC statistics_{};
     ZOVERR code_ = ZOV_OK;
-    bool hasBegun_ = false;
+    bool hasBegun_ = false, isEnded_ = false;
+    uint32_t runs_ = 0;
     WorkBeside reading_;
 };
 
@@ -142,40 +182,41 @@ ZOVERR read_with_core(CImage &image, int32_t route, STATISTIC &statistics, Lette
     return code;
 }
 
-// Of all threads of this process, in milliseconds. It does not run faster where other programs keep the machine busy, so those
-// change no letters.
+// Of all threads of this process, in milliseconds.
 uint32_t processor_time() { return uint32_t(int64_t(std::clock()) * 1000 / CLOCKS_PER_SEC); }
 
-// Noisy print can take a partner very long, and what it makes of that is worth little. While they share the processor the core
-// takes about twice as long as alone, so a partner that ends after two and a half times that has cost five times what the core
-// needs. One that hardly uses the processor waits for something that does not come.
+// With a partner that comes to no end. The limits lie far above what any page takes, also on a machine that works for many: a
+// letter costs 1 to 2 ms of the processor, up to 13 where print is poor.
 class Patience {
 public:
-    Patience(uint32_t start, uint32_t coreTime) : start_(start), most_(std::max(coreTime * 5 / 2, LEAST)) {}
+    explicit Patience(size_t letters) : most_(LEAST + uint32_t(letters) * LETTER_TIME) {}
 
     bool is_over()
     {
         const uint32_t used = processor_time(), now = ZovGetTimeMSec();
-        if (now - lookedAt_ >= LONG) {
-            waits_ = used - usedThen_ < LONG / 20;
+        if (now - lookedAt_ >= IDLE) {
+            waits_ = used - usedThen_ < IDLE / 100;
             lookedAt_ = now;
             usedThen_ = used;
         }
-        return waits_ || used - start_ > most_;
+        return waits_ || now - start_ > most_;
     }
 
 private:
-    static constexpr uint32_t LEAST = 3000; // milliseconds, for models that have to be loaded
-    static constexpr uint32_t LONG = 1000;  // without work
+    static constexpr uint32_t LEAST = 30000, LETTER_TIME = 50; // milliseconds
+    static constexpr uint32_t IDLE = 10000; // the third engine's program works unseen, but not for long
 
-    const uint32_t start_, most_;
-    uint32_t lookedAt_ = ZovGetTimeMSec(), usedThen_ = processor_time();
+    const uint32_t start_ = ZovGetTimeMSec(), most_;
+    uint32_t lookedAt_ = start_, usedThen_ = processor_time();
     bool waits_ = false;
 };
 
 // The host may have enough while the last partner still reads.
-ZOVERR wait_for(Partner &partner, Patience patience)
+ZOVERR wait_for(Partner &partner, const Letters &core)
 {
+    Patience patience(core.size());
+    if (partner.reads_noise(core))
+        partner.finish();
     while (!partner.is_ready()) {
         if (patience.is_over())
             partner.finish();
@@ -219,7 +260,7 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
 {
     if (!has_route(image, route))
         return ZOV_OK;
-    const uint32_t start = ZovGetTimeMSec(), processorStart = processor_time(), before = statistics.recognitionTime;
+    const uint32_t start = ZovGetTimeMSec(), before = statistics.recognitionTime;
     CImage &binary = recognition_image(image);
     DumpCucc(DUMP_PAGE, binary.Handle(), nullptr, 0);
     Partner page("Tovan", DUMP_PAGE_ENGINE), third("Glimmrok", DUMP_THIRD_ENGINE);
@@ -236,9 +277,8 @@ ZOVERR read_and_vote(CImage &image, int32_t route, STATISTIC &statistics, ENGINE
     if (code != ZOV_OK)
         core.clear();
     DumpCucc(DUMP_CORE, image.Handle(), core.data(), int32_t(core.size()));
-    const uint32_t coreTime = processor_time() - processorStart;
     for (Partner *partner : {&page, &third})
-        if ((code = wait_for(*partner, {processorStart, coreTime})) != ZOV_OK)
+        if ((code = wait_for(*partner, core)) != ZOV_OK)
             return code;
     const Letters shapes = page.take(image.Handle()), others = third.take(image.Handle());
     if (core.empty()) {
