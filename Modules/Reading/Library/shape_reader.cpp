@@ -38,11 +38,12 @@ private:
     bool hasty_ = false;
 };
 
-// How long the library tries to put the pieces of broken letters together, and how many characters it compares them with.
-// On 18 poor pages a vote gains as much from the hasty reading.
+// How long the library tries to put the pieces of broken letters together, how many characters it compares them with, and whether
+// it cuts letters that touch. On 49 poor pages a vote gains as much from the hasty reading.
 void set_haste(tesseract::TessBaseAPI &engine, bool hasty)
 {
-    constexpr const char *LIMITS[][3] = {{"segsearch_max_futile_classifications", "20", "10"},
+    constexpr const char *LIMITS[][3] = {{"chop_enable", "1", "0"},
+                                         {"segsearch_max_futile_classifications", "20", "10"},
                                          {"language_model_viterbi_list_max_num_prunable", "10", "3"},
                                          {"classify_class_pruner_threshold", "229", "234"}};
     for (const auto &[name, usual, less] : LIMITS)
