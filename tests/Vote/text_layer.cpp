@@ -128,6 +128,9 @@ TEST_CASE("A layer that was read itself mends only what no dictionary knows")
     const Words words{"Spring", "came", "early", "that", "year", "and", "the", "farmers", "were", "glad"};
     const Reading page(TEXT);
     const Reading layer = page.moved(Reading::WIDTH / 4, 0); // not where the ink is
+    Reading wrong = layer;
+    for (LETTER &letter : wrong.letters)
+        letter.code = U2I(char16_t(u'a' + letter.code % 7));
     const struct {
         const char *what;
         Reading layer, read;
@@ -139,6 +142,8 @@ TEST_CASE("A layer that was read itself mends only what no dictionary knows")
          text_of(page.misread(u"came", u"carne").letters)},
         {"words not read", layer, page.misread(u" were glad", u""), TEXT},
         {"noise in the layer", Reading(TEXT + u" x").moved(Reading::WIDTH / 4, 0), page, TEXT},
+        {"a wrong layer, a letter not read", wrong, page.misread(u"that ", u"tha "),
+         text_of(page.misread(u"that ", u"tha ").letters)},
         {"a lone word in the layer", Reading(TEXT + u" the").moved(Reading::WIDTH / 4, 0), page, TEXT},
     };
     for (const auto &test : cases) {

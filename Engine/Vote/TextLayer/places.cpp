@@ -66,6 +66,14 @@ struct Cover {
     }
 };
 
+// Half as wide and half as high as the smaller side at least. The dots that lead to a page number are low, and what a layer makes
+// of them is not.
+bool is_covered(const CVRect &shared, const CVRect &a, const CVRect &b)
+{
+    return 2 * (shared.right - shared.left) >= std::min(a.right - a.left, b.right - b.left) &&
+           2 * (shared.bottom - shared.top) >= std::min(a.bottom - a.top, b.bottom - b.top);
+}
+
 // What the boxes of whole words tell, whatever the links of their characters say: those lead far away where a layer that was
 // read is full of mistakes. Its letters may lie beside their ink, so words without any link need only touch each other.
 // Answers the words that have found their place.
@@ -83,7 +91,7 @@ std::vector<bool> join_boxes(JoinedNumbers &sets, const CVoteSync &sync, const W
             if (!shared.Intersect(inLayer[i], inRead[k]))
                 continue;
             const bool same = voting::same(text, text_of(b, read.first(k), read.size(k)));
-            if (!same && !CVoteSync::IsRectsOverlapped(&inLayer[i], &inRead[k]) &&
+            if (!same && !is_covered(shared, inLayer[i], inRead[k]) &&
                 (linked || is_linked(read, k, sync.GetArray(&b))))
                 continue;
             const uint64_t area = same ? UINT64_MAX : shared.GetArea();

@@ -12,25 +12,6 @@ namespace {
 
 uint16_t first_code(const CVoteRes &result, uint32_t object) { return result.GetVoteString()[result[object].start]; }
 
-// Typed letters lie where the page shows them. Those of a layer that was read are spread over their words.
-bool was_typed(const CVoteSync &sync)
-{
-    constexpr uint32_t PERCENT = 90, FEWEST = 20;
-    constexpr int32_t NEAR = 2; // pixels
-    const CVoteRes &layer = *sync.GetResultA(), &read = *sync.GetResultB();
-    const CVSyncArray &links = sync.GetArray(&layer);
-    const auto near = [](uint32_t a, uint32_t b) { return std::abs(int32_t(a) - int32_t(b)) <= NEAR; };
-    uint32_t count = 0, inPlace = 0;
-    for (uint32_t i = 0; i < layer.GetObjNum(); ++i) {
-        if (links.GetSyncNum(i) != 1 || first_code(layer, i) != first_code(read, *links.GetFirstItem(i)))
-            continue;
-        const CVRect box = layer[i], ink = read[*links.GetFirstItem(i)];
-        ++count;
-        inPlace += near(box.left, ink.left) && near(box.right, ink.right);
-    }
-    return count < FEWEST || inPlace * 100 >= count * PERCENT;
-}
-
 // The words of one side in a place.
 class Text {
 public:
@@ -142,10 +123,30 @@ void drop_lone_words(const CVoteRes &layer, const Words &words, const Places &pl
 
 } // namespace
 
-std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read, const Places &places)
+bool was_typed(const CVoteSync &sync)
+{
+    constexpr uint32_t PERCENT = 90;
+    constexpr int32_t NEAR = 2; // pixels
+    const CVoteRes &layer = *sync.GetResultA(), &read = *sync.GetResultB();
+    const CVSyncArray &links = sync.GetArray(&layer);
+    const auto near = [](uint32_t a, uint32_t b) { return std::abs(int32_t(a) - int32_t(b)) <= NEAR; };
+    uint32_t count = 0, inPlace = 0;
+    for (uint32_t i = 0; i < layer.GetObjNum(); ++i) {
+        const uint16_t code = first_code(layer, i);
+        if (links.GetSyncNum(i) != 1 || (code != CHR_REJECTED && code != first_code(read, *links.GetFirstItem(i))))
+            continue;
+        const CVRect box = layer[i], ink = read[*links.GetFirstItem(i)];
+        ++count;
+        inPlace += near(box.left, ink.left) && near(box.right, ink.right);
+    }
+    return count && inPlace * 100 >= count * PERCENT;
+}
+
+std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, const Words &read, const Places &places,
+                                   bool typed)
 {
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
-    const bool typed = was_typed(sync), doubts = has_doubts(b);
+    const bool doubts = has_doubts(b);
     std::vector<Source> sources;
     for (const Place &place : places.places)
         sources.push_back(choose(Text(a, layer, place.layer), Text(b, read, place.read), typed, doubts));

@@ -14,7 +14,8 @@ public:
     Joiner(CVoteRes &out, const CVoteSync &sync)
         : out_(out), a_(*sync.GetResultA()), b_(*sync.GetResultB()), linksA_(sync.GetArray(&a_)),
           linksB_(sync.GetArray(&b_)), layer_(a_), read_(b_), places_(find_places(sync, layer_, read_)),
-          sources_(choose_sources(sync, layer_, read_, places_)), additions_(places_.places.size())
+          typed_(was_typed(sync)), sources_(choose_sources(sync, layer_, read_, places_, typed_)),
+          additions_(places_.places.size())
     {
         out.Free();
         out.SetImage(b_.GetImage());
@@ -107,7 +108,7 @@ private:
     {
         for (uint32_t i = read_.first(word); i < read_.end(word); ++i) {
             out_.AddObjs(b_, i, 1);
-            if (const uint32_t count = linksB_.GetSyncNum(i))
+            if (const uint32_t count = typed_ ? linksB_.GetSyncNum(i) : 0)
                 add_unread_letters(linksB_.GetFirstItem(i)[count - 1]);
         }
     }
@@ -148,6 +149,7 @@ private:
     const CVSyncArray &linksA_, &linksB_;
     const Words layer_, read_;
     const Places places_;
+    const bool typed_;
     const std::vector<Source> sources_;
     std::vector<Additions> additions_;
     std::vector<uint32_t> lines_; // that wait for the end of the line in hand
