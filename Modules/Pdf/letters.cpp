@@ -60,6 +60,37 @@ uint16_t code_of(char32_t character)
     return known ? code : uint16_t(CHR_REJECTED);
 }
 
+uint16_t short_of(int value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }
+
+// TeX draws the accents of many letters as signs of their own. The reader tells them behind their letters, as combining ones.
+uint16_t with_accent(uint16_t letter, uint32_t accent)
+{
+    static const std::map<uint32_t, char32_t> EXAMPLES = {
+        {0x300, U'à'}, {0x301, U'á'}, {0x302, U'â'}, {0x303, U'ã'}, {0x304, U'ā'}, {0x306, U'ă'}, {0x307, U'ż'},
+        {0x308, U'ä'}, {0x30A, U'å'}, {0x30B, U'ő'}, {0x30C, U'č'}, {0x327, U'ç'}, {0x328, U'ą'}};
+    const auto example = EXAMPLES.find(accent);
+    const auto code = uint16_t(example == EXAMPLES.end() ? 0 : (code_of(example->second) & 0xFF00) | (letter & 0xFF));
+    char16_t character = 0;
+    return code && ChrConv2Unicode(code, &character) == ZOV_OK && code_of(character) == code ? code : uint16_t(0);
+}
+
+// False: it stays a sign of its own.
+bool add_accent(LETTER &record, const TextLetter &accent)
+{
+    const uint16_t code = with_accent(record.code, accent.character);
+    if (!code)
+        return false;
+    const int right = std::max(record.left + record.width, int(accent.box.right));
+    const int bottom = record.top + record.height, top = std::min(int(record.top), int(accent.box.top));
+    record.code = code;
+    record.left = short_of(std::min(int(record.left), int(accent.box.left)));
+    record.width = short_of(right - record.left);
+    record.baseline = int16_t(record.baseline + record.top - short_of(top));
+    record.top = short_of(top);
+    record.height = short_of(bottom - record.top);
+    return true;
+}
+
 struct Span {
     int start, end;
     int size() const { return end - start; }
@@ -119,8 +150,6 @@ int baseline_of(const TextLetter *first, const TextLetter *last)
     return median(std::move(feet));
 }
 
-uint16_t short_of(int value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }
-
 void add_line(std::vector<LETTER> &records, const PageText &text, const TextLetter *first, const TextLetter *last)
 {
     const int baseline = baseline_of(first, last);
@@ -139,7 +168,8 @@ void add_line(std::vector<LETTER> &records, const PageText &text, const TextLett
         record.style = uint8_t(style_of(text.fonts[size_t(letter->font)]));
         record.size = uint8_t(std::clamp<long>(std::lround(letter->size), 1, 254));
         record.language = record.language2 = -1;
-        for (size_t i = 0; i < characters.size(); ++i) {
+        const bool isAccent = letter != first && add_accent(records.back(), *letter);
+        for (size_t i = 0; i < characters.size() && !isAccent; ++i) {
             record.code = code_of(characters[i]);
             record.spaces = i == 0 && letter != first && !goes_on(letter[-1], *letter);
             record.marks = i == 0 && characters.size() > 1;

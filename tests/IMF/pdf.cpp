@@ -208,6 +208,22 @@ TEST_CASE_FIXTURE(PdfReading, "The text of a page lies on its ink, whichever way
     ImfFreePdfInfo(info);
 }
 
+TEST_CASE_FIXTURE(PdfReading, "An accent that is drawn by itself belongs to its letter")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    write(path,
+          document("/MediaBox[0 0 300 260]", "BT /F 12 Tf 72 200 Td (M) Tj 11.3 0 Td (\\310) Tj -1.3 0 Td (uller) Tj "
+                                             "50 0 Td (caf) Tj 17 0 Td (e) Tj 1.3 0 Td (\\302) Tj ET"));
+    PDFINFO *info = nullptr;
+    REQUIRE(ImfGetPdfInfo(path.c_str(), 0, &info) == ZOV_OK);
+    std::u16string text;
+    for (uint32_t i = 0; i < info->letterCount; ++i)
+        text += I2U(info->letters[i].code);
+    CHECK((text == u"Müllercafé"));
+    ImfFreePdfInfo(info);
+}
+
 TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one is read")
 {
     const Folder folder;
