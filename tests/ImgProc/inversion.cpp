@@ -58,6 +58,8 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
     for (int y = 100; y < HEIGHT; ++y)
         for (int x = 0; x < WIDTH; ++x)
             picture.set(x, y);
+    Bitmap poster = text; // more than half of it are dark bars with white headings
+    invert(poster, {0, HEIGHT * 2 / 5, WIDTH, HEIGHT});
     const struct { std::string name; const Bitmap &page; bool turns; } cases[] = {
         {"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
     CImage cover;
@@ -72,6 +74,11 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
         CHECK(bitmap_of(image).bits == (c.turns ? text : c.page).bits);
         CHECK(image.GetInversion() == c.turns);
     }
+
+    CImage bars;
+    fill_page(bars, poster);
+    REQUIRE(ImageAutoInvert(&bars, nullptr) == 1);
+    CHECK(bars.GetInversion() == 0);
 
     // The same on a grey page, which is judged by its black-and-white image.
     const PixPtr grey(pixConvert1To8(nullptr, to_pix(inverted).get(), 230, 30));

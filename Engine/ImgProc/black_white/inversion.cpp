@@ -59,6 +59,15 @@ RECT on_page(const CImage *page, const RECT &zone)
     return RIntersectRect(&area, &zone, &whole) ? area : RECT{};
 }
 
+// A page of white print, whose black print may be some panels. On a poster with dark bars or a dark desk around it there is as much
+// of both, and the white one is found by itself.
+bool is_white_print(CImage *bin, const RECT &area)
+{
+    LetterCount letters(bin);
+    const Letters black = letters.on(bin, &area), white = letters.on_inverted(bin, &area);
+    return white > black && white.inLines >= 2 * black.inLines;
+}
+
 // Neighbouring text zones with the same number belong together.
 int group_end(const CImage *bin, int first)
 {
@@ -129,7 +138,7 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
         const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
         check(bin->RectValidate(&area));
         const bool isBlack = 2 * black_pixels(LockedPixels(bin), area) > RectArea(&area);
-        if (isBlack ? !IsAreaInverted(bin, &area)
+        if (isBlack ? !is_white_print(bin, area)
                     : !has_white_print_on_shades(image, rect ? *rect : image->Bounds(), bin, area))
             return;
         if (image->GetBin() && image->GetBin()->GetLockCounter())
