@@ -222,6 +222,30 @@ TEST_CASE("rows in the upper of two frames are rows, no head of several lines")
     CHECK(rows == 3 + 1 + 6); // with the white between the frames
 }
 
+TEST_CASE("typed paragraphs stay out of the table below them: their spaces are as wide as its gaps")
+{
+    DrawnPage page(2480, 3508);
+    constexpr int PITCH = 30;
+    const auto type = [&](int column, int y, const char *text) {
+        for (int x = 250 + PITCH * column; *text; ++text, x += PITCH)
+            if (*text != ' ')
+                page.frame({x, y + (*text == 'x' ? 8 : 0), x + 22, y + 30}, 4);
+    };
+    for (int y = 400; y < 600; y += 50)
+        type(0, y,
+             y % 100 ? "Xxx xxXxx xx xxxxx xxxXx xxxxxxx xx Xxxxx xx xxx xxxXx"
+                     : "xx Xxxxxxx xxx xxXxx xx xxxxxx xxXx xxx xxxxxx xxx xxx");
+    for (int row = 0, y = 660; row < 12; ++row, y += 60) {
+        type(0, y, row % 2 ? "Xxxxxxx" : "Xxxxx");
+        for (const int column : {17, 28, 41})
+            type(column - row * column % 3, y, row * column % 3 ? "XXXXX" : "XXXX");
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->rect.top > 600);
+}
+
 TEST_CASE("figures that end below each other are no ruling line, and the white beside them parts no table")
 {
     DrawnPage page(2480, 3508);

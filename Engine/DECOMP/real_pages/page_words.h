@@ -50,7 +50,7 @@ public:
     bool any_in(const RECT &) const;
     std::vector<RECT> in(const RECT &) const;      // all that lie between its sides, and at least half in its rows
     const PageRows &rows() const { return rows_; } // of the whole page
-    PageRows rows_of(Words some) const { return {std::move(some), height_}; } // white as wide parts two fields
+    PageRows rows_of(Words some) const { return {std::move(some), std::max(height_, least_gutter())}; } // white as wide parts two fields
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.
