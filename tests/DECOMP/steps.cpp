@@ -637,6 +637,29 @@ TEST_CASE("specks beside a picture belong to it, many of them are a photograph; 
     }
 }
 
+TEST_CASE(
+    "marks of all sizes in no lines are a photograph without its shades, large print with small print below it is text")
+{
+    for (const bool print : {false, true}) {
+        CAPTURE(print);
+        DrawnPage page(1600, 1600);
+        const RECT area = {300, 300, 850, 800};
+        if (print) {
+            page.text({300, 300, 850, 390}, 3);
+            page.text({300, 450, 850, 800});
+        }
+        for (int i = 0; i < 16 && !print; ++i) {
+            const int x = area.left + i * 173 % 450, y = area.top + i * 97 % 400, size = i % 4 ? 14 + i : 90;
+            page.fill({x, y, x + size, y + size});
+        }
+        PageContext c(page);
+        const int i = AddZoneBlock(c, area);
+        LinesFromSegmentation(c, true);
+        NoiseToPictures(c);
+        CHECK(IsPicture(c.blocks[i]) != print);
+    }
+}
+
 TEST_CASE("a long line on a panel that was taken for a picture is text, with the title above it")
 {
     DrawnPage page(2480, 1200);

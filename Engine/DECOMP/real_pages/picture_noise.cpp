@@ -1,6 +1,7 @@
 // Pieces of photographs and drawings that were taken for text become pictures.
 #include "DECOMP/steps.h"
 #include "DECOMP/turned_boxes.h"
+#include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
@@ -58,14 +59,36 @@ bool is_white_print(const Context &c, const Block &b)
     return std::any_of(turned.begin(), turned.end(), [&](const RECT &area) { return Contains(area, b.rect); });
 }
 
+// A photograph that was scanned without its shades: marks of all sizes, in no lines. Of the texts on 200
+// pages not one is like that.
+bool is_blotted(const Context &c, const Block &b)
+{
+    const int side = c.yres / 5;
+    const std::vector<RECT> words = WordsOf(c, b);
+    if (std::none_of(words.begin(), words.end(), [&](const RECT &word) { return Height(word) >= side; }))
+        return false;
+    stop_point();
+    const std::vector<RECT> marks = letters_in(c, b.rect);
+    const PrintLines print(marks);
+    int64_t ofMarks = 0, ofLines = 0;
+    for (const RECT &mark : marks)
+        ofMarks += Area(mark);
+    for (const PrintLines::Line &line : print.lines)
+        ofLines += Area(line.rect);
+    return print.letters >= FEWEST_MARKS && 3 * print.inLines < print.letters && 3 * ofLines < 2 * ofMarks;
+}
+
 bool is_noise(const Context &c, const Block &b)
 {
     const bool beside = touches_picture(c, b.rect);
-    if (!b.active || !IsTextLike(b) || b.table || b.type == TABLE || (!beside && !is_large(c, b)))
+    if (!b.active || !IsTextLike(b) || b.table || b.type == TABLE)
         return false;
+    if (!beside && !is_large(c, b))
+        return is_blotted(c, b) && !is_white_print(c, b);
     stop_point();
     const PrintLines lines(letters_in(c, b.rect));
-    return lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters && !is_white_print(c, b);
+    const bool isNoise = lines.letters >= FEWEST_MARKS && (beside ? 3 : 10) * lines.inLines < lines.letters;
+    return (isNoise || (!beside && is_blotted(c, b))) && !is_white_print(c, b);
 }
 
 // The lower part of a picture may have come together with the caption below it, the upper one with a title. Empty for none.
