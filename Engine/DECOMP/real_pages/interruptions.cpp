@@ -91,7 +91,7 @@ private:
             if (!ends_above(above, text))
                 continue;
             const RECT *below = next_below(above, text);
-            if (!below || text.top - above.bottom > c_.unit / 2 || below->top - text.bottom > c_.unit / 2)
+            if (!below || std::max(text.top - above.bottom, below->top - text.bottom) > c_.unit)
                 return {};
             columns.push_back({above, *below});
             if (!is_running_text(columns.back()) || !goes_on(columns.back()))
