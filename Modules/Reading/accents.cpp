@@ -208,12 +208,13 @@ int height_of_small_letters(const std::vector<PlacedLetter> &line)
 // "François" comes out as "Francois". Nothing hangs below a c but a cedilla, narrow and under its middle.
 void read_cedillas(std::vector<PlacedLetter> &line)
 {
+    constexpr int LEGIBLE = 16;                      // pixels
     constexpr float SHORTEST = 0.2f, LONGEST = 0.5f; // heights of a small letter
     constexpr float WIDEST = 0.65f, ASIDE = 0.25f;   // of the letter's width
     const int small = height_of_small_letters(line);
     for (PlacedLetter &letter : line) {
         const float tail = float(letter.box.height() - small), width = float(letter.box.width());
-        if (letter.character.code != U'c' || small == 0 || letter.box.height() < READABLE ||
+        if (letter.character.code != U'c' || small == 0 || letter.box.height() < LEGIBLE ||
             tail < SHORTEST * float(small) || tail > LONGEST * float(small))
             continue;
         const std::vector<InkRow> rows = rows_of(letter);

@@ -37,7 +37,7 @@ bool is_solid(const std::vector<InkRow> &rows)
 
 // A square is as wide in its first row as in the middle. Near both ends a diamond is a quarter as wide, a ball two thirds,
 // and an arrowhead is there on its left side only. An E and a > have one run of ink in each row, too, but fill less of their box,
-// and an S is narrow above or below its middle.
+// an S is narrow above or below its middle, and a plus all the way to it.
 char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
 {
     constexpr float HIGH = 0.12f, LOW = 0.86f;
@@ -57,9 +57,9 @@ char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
         return ARROWHEAD;
     if (middle.left > 0.15f)
         return U'\0';
-    if (inner > 0.25f && outer < 0.75f && rows.size() >= LEAST_ROWS)
-        return DIAMOND;
     const int narrower = std::min(row_at(rows, 0.3f).width(), row_at(rows, 0.7f).width());
+    if (inner > 0.25f && outer < 0.75f && rows.size() >= LEAST_ROWS && 5 * narrower > 2 * width)
+        return DIAMOND;
     return full > 0.62f && 4 * narrower >= 3 * width ? BALL : U'\0';
 }
 

@@ -995,6 +995,7 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
                                      U"\u25BA left at the church",
                                      U"\u2713 parking for guests",
                                      U"\u2666 private rooms",
+                                     U"+ an added line",
                                      U"> quoted words",
                                      U"E MERGENCY",
                                      U"F AMILY",
@@ -1003,7 +1004,7 @@ TEST_CASE("the signs before the items of a list are read, and capitals that stan
                                      U"of the day"};
     for (const double points : {9, 14}) {
         CAPTURE(points);
-        Sheet sheet(1200, 1400, 300);
+        Sheet sheet(1200, 1500, 300);
         sheet.font(DEJAVU + "DejaVuSans.ttf", points);
         for (const char32_t *line : lines) {
             sheet.write(line);
