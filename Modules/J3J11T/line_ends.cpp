@@ -355,7 +355,7 @@ bool is_entry(TableRow &row)
     return counts.size() < 2 || (counts.size() == 2 && counts.back() == 1);
 }
 
-// Two columns joined by dots are no table, but lines of contents.
+// Two columns joined by dots are no table, but lines of contents; the numbers may also stand in one cell with their text.
 bool holds_contents(std::vector<TableRow> &rows)
 {
     size_t led = 0, filled = 0;
@@ -364,7 +364,7 @@ bool holds_contents(std::vector<TableRow> &rows)
         if (!is_entry(row))
             return false;
         filled += !lines.empty();
-        led += lines.size() > 1 && ends_in_dots(*lines[lines.size() - 2]);
+        led += lines.size() > 1 ? ends_in_dots(*lines[lines.size() - 2]) : !lines.empty() && leads_to_number(*lines[0]);
     }
     return 2 * led > filled;
 }

@@ -381,7 +381,7 @@ TEST_CASE("prices that came as a column of their own stand behind the dots that 
 
 TEST_CASE("two columns that dots join are lines of contents, no table")
 {
-    std::vector<TextBlock> page(1);
+    std::vector<TextBlock> page;
     const auto cell = [](const char *text, int left) {
         TextParagraph paragraph;
         TextLine &line = paragraph.lines.emplace_back();
@@ -391,14 +391,21 @@ TEST_CASE("two columns that dots join are lines of contents, no table")
         line.baseline = line.height = 30;
         return std::vector<TextParagraph>{paragraph};
     };
-    page[0].rows = {{{cell("Ropes", 100), cell("7", 900)}, {}},
-                    {{cell("Knots . . . . . . . . .", 100), cell("....... 9", 900)}, {}},
-                    {{cell("Sails .................", 100), cell("12", 900)}, {}}};
-    let_text_flow(page, -1, 300);
-    Document document;
-    document.pages.resize(1);
-    document.pages[0].blocks = page;
-    CHECK(write_text(document) == "Ropes 7\nKnots ..... 9\nSails ..... 12\n");
+    const auto text_of_rows = [&page](std::vector<TableRow> rows) {
+        page.assign(1, {});
+        page[0].rows = std::move(rows);
+        let_text_flow(page, -1, 300);
+        Document document;
+        document.pages.resize(1);
+        document.pages[0].blocks = page;
+        return write_text(document);
+    };
+    CHECK(text_of_rows({{{cell("Ropes", 100), cell("7", 900)}, {}},
+                        {{cell("Knots . . . . . . . . .", 100), cell("....... 9", 900)}, {}},
+                        {{cell("Sails .................", 100), cell("12", 900)}, {}}}) ==
+          "Ropes 7\nKnots ..... 9\nSails ..... 12\n");
+    text_of_rows({{{cell("Knots ............", 100)}, {}}, {{cell("Sails ............", 100)}, {}}});
+    CHECK(page[0].rows.empty()); // also when the numbers stand in the same cells
 }
 
 TEST_CASE("the lines of a program stay lines")
