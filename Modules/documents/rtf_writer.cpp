@@ -237,9 +237,21 @@ private:
             return;
         }
         sheet_ = sheet_from(page);
+        write_section();
+    }
+
+    void write_section()
+    {
         rtf_ += "\\sect\\sectd";
         write_sheet(SECTION_SHEET);
         rtf_ += sheet_.paper.cx > sheet_.paper.cy ? "\\lndscpsxn\n" : "\n";
+    }
+
+    // No higher than a line has to be.
+    void write_header(const std::string &shapes)
+    {
+        rtf_ += "\\headery0{\\header\\pard\\plain\\sl-20\\slmult0{\\fs2 " + shapes + "}\\par}\n";
+        hasHeader_ = !shapes.empty();
     }
 
     // ---- a page whose text stands where it stood ----
@@ -270,8 +282,13 @@ private:
             if (!picture.file.empty())
                 shapes += rtf_picture_behind(picture, in_twips(block.rect, page.resolution));
         }
+        // An office program draws shapes behind text only when they stand in a header, or first in a document of one page.
+        if (document_.pageBreaks && document_.pages.size() > 1 && (hasHeader_ || !shapes.empty())) {
+            if (std::exchange(breakBefore_, false))
+                write_section();
+            write_header(std::exchange(shapes, "")); // an empty one, too: else the page has that of the section before
+        }
         const std::string frames = write_foot(placed, shapes);
-        // The shapes come first: behind a frame an office program draws them over the text.
         if (!shapes.empty())
             write_gap(0, shapes);
         rtf_ += frames;
@@ -756,6 +773,7 @@ private:
     int resolution_ = 1; // of the page
     int percent_ = 0;
     bool breakBefore_ = false;
+    bool hasHeader_ = false;    // the section in use, with the shapes of its page
     bool afterTable_ = false;   // nothing has come behind it
     int depth_ = 0;             // of cells around what is written
     int letterWidth_ = 100;     // per cent

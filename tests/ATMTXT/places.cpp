@@ -469,6 +469,19 @@ TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a t
     CHECK(rtf.find("{\\shp{") < rtf.find("\\phpg\\pvpg")); // else the bar would cover its text
 }
 
+TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
+{
+    Document document = document_of({{0, 100, 100, "a heading"}}, {{100, 100, 280, 130}});
+    document.pages.resize(3, document.pages[0]);
+    document.pages[1].panels = {{{100, 100, 900, 190}, 0x222222}};
+    const std::string rtf = rtf_of(document);
+    const size_t header = rtf.find("{\\header"), panel = rtf.find("{\\shp{"), next = rtf.find("{\\header", header + 1);
+    REQUIRE(next != rtf.npos);
+    CHECK(header < panel);
+    CHECK(panel < next);
+    CHECK(rtf.find("{\\shp{", next) == rtf.npos);
+}
+
 TEST_CASE("a panel without a word on it is a pale picture")
 {
     for (const char *read : {"=. | ae", "Open daily"}) {
