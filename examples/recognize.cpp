@@ -3,6 +3,7 @@
 // This is all that a host program has to do: start the library, load a page, prepare it, find its zones, recognise
 // it into a result file, and at the end make the document of that file.
 
+#include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
@@ -10,9 +11,12 @@
 #include <cstring>
 #include <deque>
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <mutex>
+#include <new>
 #include <string>
+#include <sys/mman.h>
 #include <system_error>
 #include <unistd.h>
 
@@ -22,6 +26,7 @@
 #include "own_heap.h"
 #include "photograph.h"
 #include "resolution.h"
+#include "second_process.h"
 #include "zovapi.h"
 
 namespace {
@@ -83,6 +88,10 @@ bool check_files(const char *image, const char *document)
         std::fprintf(stderr, "%s: %s\n", image, std::strerror(folder ? EISDIR : errno));
         return false;
     }
+    if (fs::is_regular_file(image, missing) && fs::file_size(image, missing) == 0) {
+        std::fprintf(stderr, "%s is empty.\n", image);
+        return false;
+    }
     if (fs::equivalent(image, document, missing)) {
         std::fprintf(stderr, "%s is the image itself; name another document.\n", document);
         return false;
@@ -94,8 +103,9 @@ bool check_files(const char *image, const char *document)
 
 volatile std::sig_atomic_t stopSignal = 0;
 bool onTerminal = false;
-int pageNow = 0, pageCount = 1;
-thread_local bool worksAhead = false; // on the next page, whose progress is not shown
+int pageCount = 1;
+std::atomic<int> onePage{0}, *pagesDone = &onePage; // by all processes
+thread_local bool worksAhead = false;               // on the next page, whose progress is not shown
 
 // The library takes its files away when it is stopped; a second signal ends the program at once.
 void stop_on_signals()
@@ -107,12 +117,21 @@ void stop_on_signals()
         sigaction(signal, &action, nullptr);
 }
 
+void clear_progress()
+{
+    if (onTerminal)
+        std::fprintf(stderr, "\r%60s\r", "");
+}
+
 // An answer other than 0 stops the work.
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
-    if (onTerminal && !worksAhead && progress->process < 6 && steps[progress->process][0])
-        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", pageNow, pageCount, steps[progress->process],
+    const int page = *pagesDone + 1;
+    if (onTerminal && !worksAhead && page > pageCount)
+        std::fprintf(stderr, "\rWriting the document   ");
+    else if (onTerminal && !worksAhead && progress->process < 6 && steps[progress->process][0])
+        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", page, pageCount, steps[progress->process],
                      progress->percent);
     return stopSignal ? ZOV_STOPPED : ZOV_OK;
 }
@@ -263,7 +282,7 @@ struct Outcome {
 // The next pages are prepared side by side while this one is recognised, and the library begins with their letters.
 class PagesAhead {
 public:
-    PagesAhead(const char *file, const Work &work) : file_(file), work_(work) {}
+    PagesAhead(const char *file, int last, const Work &work) : file_(file), last_(last), work_(work) {}
     ~PagesAhead()
     {
         for (std::future<Page> &page : pages_)
@@ -286,7 +305,7 @@ public:
     }
     void go_on(int next)
     {
-        for (next += int(pages_.size()); next < pageCount && has_room_for(next) && !stopSignal; ++next) {
+        for (next += int(pages_.size()); next < last_ && has_room_for(next) && !stopSignal; ++next) {
             std::future<Page> page = prepare_ahead(file_, next, work_);
             if (!page.valid())
                 return;
@@ -308,25 +327,26 @@ private:
     }
 
     const char *const file_;
+    const int last_;
     const Work &work_;
     std::deque<std::future<Page>> pages_;
     bool lastIsSmall_ = false;
 };
 
-Outcome read_pages(const char *file, const Work &work)
+Outcome read_pages(const char *file, int first, int last, const Work &work)
 {
     Outcome outcome;
-    PagesAhead ahead(file, work);
-    for (pageNow = 1; pageNow <= pageCount && !outcome.ended; ++pageNow) {
-        const Page page = ahead.take(pageNow - 1);
-        ahead.go_on(pageNow);
+    PagesAhead ahead(file, last, work);
+    for (int number = first; number <= last && !outcome.ended; ++number) {
+        const Page page = ahead.take(number - 1);
+        ahead.go_on(number);
         ZOVERR code = page.code, damage = page.damage;
         if (code == ZOV_OK)
             code = read_text(page.image, page.located, work.result().c_str());
         if (page.image)
             ZovFreeImg(page.image);
-        if (onTerminal)
-            std::fprintf(stderr, "\r%60s\r", "");
+        clear_progress();
+        ++*pagesDone;
         if (stopSignal) {
             outcome.ended = true;
             break;
@@ -336,11 +356,60 @@ Outcome read_pages(const char *file, const Work &work)
             code = damage;
         if (code == ZOV_OK)
             continue;
-        std::fprintf(stderr, "Page %d of %s: %s.%s\n", pageNow, file, reason(code).c_str(), advice(code));
+        std::fprintf(stderr, "Page %d of %s: %s.%s\n", number, file, reason(code).c_str(), advice(code));
         ++outcome.damaged;
         outcome.ended = code != damage && ends_all(code);
     }
     return outcome;
+}
+
+// Puts the result file of further pages behind this one's.
+bool append_result(const Work &to, const Work &further)
+{
+    std::ifstream from(further.result(), std::ios::binary);
+    std::ofstream all(to.result(), std::ios::binary | std::ios::app);
+    return !from || (all << from.rdbuf() && all.flush());
+}
+
+// A process recognises one page at a time, and that leaves a third of the cores idle. So a second one reads the last half of
+// a long document.
+Outcome read_document(const char *file, const Work &work)
+{
+    constexpr int LONG = 12; // pages; fewer are read sooner than a second process has its start behind it
+    const Work rest{work.folder + "/rest"};
+    void *const shared =
+        pageCount < LONG ? MAP_FAILED
+                         : mmap(nullptr, sizeof *pagesDone, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    std::error_code failure;
+    if (shared == MAP_FAILED || !fs::create_directory(rest.folder, failure))
+        return read_pages(file, 1, pageCount, work);
+    pagesDone = new (shared) std::atomic<int>(0);
+    keep_two_heaps();
+
+    const int half = (pageCount + 1) / 2;
+    SecondProcess<Outcome> second(rest.folder + "/messages", [&] {
+        onTerminal = false;
+        return read_pages(file, half + 1, pageCount, rest);
+    });
+    Outcome all = read_pages(file, 1, half, work);
+    if (all.ended)
+        return all;
+    const std::optional<Outcome> found = second.wait();
+    if (!found && !stopSignal) { // it did not start, or died
+        *pagesDone = half;
+        fs::remove(rest.result(), failure);
+    }
+    const Outcome further = found ? *found : read_pages(file, half + 1, pageCount, rest);
+    if (found)
+        second.tell_messages();
+    all.withText += further.withText;
+    all.damaged += further.damaged;
+    all.ended = further.ended;
+    if (!all.ended && !append_result(work, rest)) {
+        std::fprintf(stderr, "%s: %s\n", work.result().c_str(), std::strerror(errno));
+        all.ended = true;
+    }
+    return all;
 }
 
 int cannot_write(const char *document, ZOVERR code)
@@ -360,7 +429,7 @@ int make_document(const char *file, const char *document, const char *format, co
         std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
-    const Outcome pages = read_pages(file, work);
+    const Outcome pages = read_document(file, work);
     if (pages.ended)
         return 1;
     if (pages.withText == 0) {
@@ -369,6 +438,7 @@ int make_document(const char *file, const char *document, const char *format, co
         return 1;
     }
     code = ZovConvert2Doc(work.result().c_str(), document);
+    clear_progress();
     if (code == ZOV_TXT_PICTURE) {
         std::fprintf(stderr, "%s lacks pictures that could not be loaded again.\n", document);
         return 1;

@@ -437,7 +437,7 @@ TEST_CASE("what cannot be done is said, and an older document stays")
         std::string image, document, before, message;
     } cases[] = {
         {"no such image", folder / "none.tif", document, "", "No such file"},
-        {"an empty image", file("empty.tif", ""), document, "", "cannot be read as an image"},
+        {"an empty image", file("empty.tif", ""), document, "", "is empty"},
         {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
         {"the image itself", folder / "whole.tif", file("link.txt", ""), "ln -sf whole.tif '" + folder / "link.txt" + "'; ",
          "the image itself"},
@@ -471,6 +471,24 @@ TEST_CASE("a damaged page does not cost the others")
     CHECK(outcome.messages.find("Page 2") != std::string::npos);
     CHECK(outcome.messages.find("incomplete") != std::string::npos);
     CHECK(compare_texts(STORY[0], contents(document)).words >= 0.9);
+}
+
+TEST_CASE("a long document, of which two processes read a half each, comes out as its pages do")
+{
+    const Folder folder;
+    const std::string pages = folder / "pages.tif", whole = folder / "whole.tif";
+    fax(pages);
+    REQUIRE(recognize(pages, folder / "pages.txt").status == 0);
+    std::string copies, expected;
+    for (int i = 0; i < 5; ++i) {
+        copies += " '" + pages + "'";
+        expected += contents(folder / "pages.txt") + "\n";
+    }
+    REQUIRE(std::system(("tiffcp" + copies + " '" + whole + "'").c_str()) == 0);
+    const Outcome outcome = recognize(whole, folder / "whole.txt");
+    CHECK(outcome.status == 0);
+    CHECK(outcome.messages == "");
+    CHECK(words_of(contents(folder / "whole.txt")) == words_of(expected));
 }
 
 TEST_CASE("a program that is stopped leaves nothing behind")
