@@ -233,13 +233,31 @@ bool ends_loading(const std::vector<std::string> &lines, size_t i, bool withinSe
     return !withinSection || i == lines.size() || lines[i][0] == '[';
 }
 
+// The first line that was refused is the last error's text, and its number the detail.
+class Refusals {
+public:
+    void add(ZOVERR code, size_t index, const std::string &line)
+    {
+        if (!line_)
+            text_ = line;
+        line_ = line_ ? line_ : int32_t(index + 1);
+        code_ = code == ZOV_UNKNOWN_KEY || !code_ ? code : code_;
+    }
+    ZOVERR told() const { return code_ ? ZovSetError(code_, line_, text_.c_str()) : ZOV_OK; }
+
+private:
+    ZOVERR code_ = ZOV_OK;
+    int32_t line_ = 0;
+    std::string text_;
+};
+
 ZOVERR load_settings(const std::string &text)
 {
     const std::vector<std::string> lines = lines_of(text);
     size_t i = 0;
     while (i < lines.size() && lines[i][0] == ';')
         ++i;
-    bool unknown = false, refused = false;
+    Refusals refusals;
     const Section *section = nullptr;
     for (; i < lines.size(); ++i) {
         if (lines[i].empty()) {
@@ -255,15 +273,13 @@ ZOVERR load_settings(const std::string &text)
             continue;
         }
         const ZOVERR code = section->change(lines[i].c_str());
-        if (code == ZOV_UNKNOWN_KEY)
-            unknown = true;
-        else if (code && code != section->ignored)
-            refused = true;
+        if (code && code != section->ignored)
+            refusals.add(code == ZOV_UNKNOWN_KEY ? code : ZOV_REFUSED_VALUE, i, lines[i]);
     }
     BAR_ENA types{}; // the engine hears of them only now
     if (ZovGetBarTypes(types) == ZOV_OK)
         ZovSetBarTypes(types);
-    return unknown ? ZOV_UNKNOWN_KEY : refused ? ZOV_REFUSED_VALUE : ZOV_OK;
+    return refusals.told();
 }
 
 } // namespace

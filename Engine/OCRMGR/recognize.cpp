@@ -5,6 +5,7 @@
 #include <cstring>
 #include <future>
 
+#include "Ground/early_work.h"
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
 #include "Ground/run_beside.h"
@@ -158,7 +159,10 @@ WorkBeside set_up_spelling(CImage &image)
     }
     if (spell_module().PrepareZones(&image) != ZOV_OK)
         return {};
-    return WorkBeside([] { spell_module().UpdateCheckHandle(nullptr); });
+    return WorkBeside([] {
+        const EarlyWork::Here here(std::make_shared<EarlyWork>()); // the last error is what the engine says
+        spell_module().UpdateCheckHandle(nullptr);
+    });
 }
 
 ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,
