@@ -9,10 +9,10 @@
 #include <random>
 
 #include "Ground/temporary_file.h"
-#include "baselib.h"
-#include "lists.h"
+#include "qvkit/baselib.h"
+#include "qvkit/lists.h"
+#include "qvkit/stats.h"
 #include "rounds.h"
-#include "stats.h"
 #include "zovfile.h"
 
 namespace {

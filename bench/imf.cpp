@@ -21,8 +21,8 @@
 
 #include "IMF/lzw.h"
 #include "IMF/packbits.h"
-#include "codecs.h"
 #include "imgapi.h"
+#include "qvkit/codecs.h"
 #include "rounds.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The bitmap kernels beside Leptonica, in one thread.
 //
 //   bench_kernels [page file]     without one on an A4 page of 300 dpi, full of small text
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 #include <cstdio>
 #include <cstring>

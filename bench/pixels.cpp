@@ -1,5 +1,5 @@
 // Reducing an A4 page of 300 dpi, beside Image.reduce of Pillow (package python3-pil), which times itself.
-#include "pixels.h"
+#include "qvkit/pixels.h"
 
 #include <cstdio>
 #include <cstdlib>

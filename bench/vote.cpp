@@ -1,5 +1,5 @@
 // The vote on a dense page, and the alignment of two texts beside edlib, which finds the fewest edits.
-#include "vote.h"
+#include "qvkit/vote.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -14,8 +14,8 @@
 #include "chr.h"
 #include "imgapi.h"
 #include "ocr.h"
+#include "qvkit/vote.h"
 #include "utf8.h"
-#include "vote.h"
 #include "zovapi.h"
 
 namespace fs = std::filesystem;

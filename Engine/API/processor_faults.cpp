@@ -1,7 +1,7 @@
 // The places of processor-fault handling. The library lives in someone else's process and installs no handlers: its
 // guarded calls catch C++ exceptions, and bounds are checked instead.
 #include "Ground/faults.h"
-#include "params.h"
+#include "qvkit/params.h"
 #include "zovapi.h"
 
 namespace {

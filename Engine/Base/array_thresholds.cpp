@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "Base/value_text.h"
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 using namespace value_text;
 

@@ -4,8 +4,8 @@
 
 #include "Ground/replace_file.h"
 #include "Ground/whole_file.h"
-#include "baselib.h"
-#include "bitserial.h"
+#include "qvkit/baselib.h"
+#include "qvkit/bitserial.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The doubly linked list.
 
 #include "Base/list_reports.h"
-#include "lists.h"
+#include "qvkit/lists.h"
 
 void *DLIST_END::operator new(size_t size)
 {

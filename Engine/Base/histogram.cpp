@@ -3,9 +3,9 @@
 #include <cmath>
 #include <new>
 
-#include "baselib.h"
-#include "params.h"
-#include "values.h"
+#include "qvkit/baselib.h"
+#include "qvkit/params.h"
+#include "qvkit/values.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <vector>
 
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace {
 

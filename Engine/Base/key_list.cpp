@@ -3,7 +3,7 @@
 #include <exception>
 
 #include "Base/list_reports.h"
-#include "lists.h"
+#include "qvkit/lists.h"
 
 KEYLIST::KEYLIST() : content_(std::make_shared<Content>()) {}
 

@@ -5,7 +5,7 @@
 #include <new>
 #include <vector>
 
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 namespace lists {
 

@@ -13,7 +13,7 @@
 #include <ctime>
 #include <iterator>
 
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 constinit LOG_CONTROL global_log; // static objects of other files report through it while the library loads
 int total_logs = 0;

@@ -10,7 +10,7 @@
 #include "Base/value_text.h"
 #include "Ground/whole_file.h"
 #include "Platform/library.h"
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 namespace {
 

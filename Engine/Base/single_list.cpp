@@ -1,7 +1,7 @@
 // The singly linked lists. The end node closes the ring and knows the last element.
 
 #include "Base/list_reports.h"
-#include "lists.h"
+#include "qvkit/lists.h"
 
 struct SLIST::End : SLIST_PTR {
     SLIST_PTR *last = this;

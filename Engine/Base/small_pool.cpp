@@ -9,7 +9,7 @@
 #include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "Platform/threads_alone.h"
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "stats.h"
+#include "qvkit/stats.h"
 
 template <class Sample>
 void TrimmedMean<Sample>::Init()

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "baselib.h"
-#include "params.h"
+#include "qvkit/baselib.h"
+#include "qvkit/params.h"
 
 template <class Function>
 void *THR_CB_ELT<Function>::operator new(size_t size)

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "Platform/ascii.h"
-#include "params.h"
+#include "qvkit/params.h"
 
 namespace value_text {
 

@@ -1,5 +1,5 @@
 // Points, boxes and least-squares fits.
-#include "values.h"
+#include "qvkit/values.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // Windows of the viewer: each call becomes a record.
 //
 // Compiled so that "this" may be null: callers draw into the window that they got, whether or not there was one.
-#include "manwin.h"
+#include "qvkit/manwin.h"
 
 #include <algorithm>
 #include <chrono>
@@ -10,8 +10,8 @@
 #include "Display/viewer_link.h"
 #include "Display/wide_format.h"
 #include "Display/windows.h"
-#include "baselib.h"
-#include "params.h"
+#include "qvkit/baselib.h"
+#include "qvkit/params.h"
 
 namespace {
 

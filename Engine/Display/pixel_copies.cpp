@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "img.h"
-#include "pixels.h"
+#include "qvkit/pixels.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The pixel buffer: whose pixels it shows, and the work that images do for it.
 //
 // Views share a Hold. It deletes owned memory; an image it keeps locked, and frees it when it is owned.
-#include "pixels.h"
+#include "qvkit/pixels.h"
 
 #include <algorithm>
 #include <climits>
@@ -9,12 +9,12 @@
 #include <utility>
 
 #include "Ground/thread_settings.h"
-#include "baselib.h"
 #include "imf.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "params.h"
+#include "qvkit/baselib.h"
+#include "qvkit/params.h"
 #include "zovapi.h"
 #include "zovcore.h"
 

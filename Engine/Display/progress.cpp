@@ -2,8 +2,8 @@
 #include <cstdio>
 #include <ctime>
 
-#include "baselib.h"
-#include "manwin.h"
+#include "qvkit/baselib.h"
+#include "qvkit/manwin.h"
 
 PROGRESS::PROGRESS(const char *title, unsigned step) : step_(step)
 {

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "Display/windows.h"
-#include "baselib.h"
+#include "qvkit/baselib.h"
 
 namespace {
 

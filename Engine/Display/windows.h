@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "Platform/locks.h"
-#include "manwin.h"
+#include "qvkit/manwin.h"
 #include "viewer_abi.h"
 
 struct Windows {

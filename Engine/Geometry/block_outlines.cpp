@@ -6,7 +6,7 @@
 
 #include "IMG/answers.h"
 #include "ImgProc/rules/chain_codes.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

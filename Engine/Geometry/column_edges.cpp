@@ -15,8 +15,8 @@
 #include "IMG/answers.h"
 #include "geometry.h"
 #include "imgproc.h"
-#include "kernels.h"
-#include "stats.h"
+#include "qvkit/kernels.h"
+#include "qvkit/stats.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "Ground/stop_point.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 bool letter_sized(const RECT &box)
 {

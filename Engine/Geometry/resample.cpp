@@ -16,7 +16,7 @@
 #include "Geometry/places.h"
 #include "IMG/answers.h"
 #include "geometry.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "Geometry/text_lines.h"
 #include "IMG/answers.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include "Geometry/letter_outlines.h"
 #include "Geometry/polyline_fit.h"
 #include "Ground/stop_point.h"
-#include "kernels.h"
-#include "stats.h"
+#include "qvkit/kernels.h"
+#include "qvkit/stats.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include <memory>
 
 #include "bit_words.h"
-#include "codecs.h"
+#include "qvkit/codecs.h"
 
 class BitInput {
 public:

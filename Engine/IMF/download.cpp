@@ -10,8 +10,8 @@
 #include "IMG/grey.h"
 #include "imf.h"
 #include "imgproc.h"
-#include "kernels.h"
-#include "params.h"
+#include "qvkit/kernels.h"
+#include "qvkit/params.h"
 #include "zovcore.h"
 
 namespace {

@@ -34,7 +34,7 @@ ZOVERR CG3G4::DecodeInit(CODEC_READ read, void *context, int32_t width, int32_t 
         coding.wholeBytes = true;
     } else if (compression == 3) {
         coding.lineEnds = true;
-        coding.twoDimensional = options & 1;
+        coding.twoDimensional = coding.lineKinds = options & 1;
     } else {
         coding.twoDimensional = coding.pageEnd = true;
     }
@@ -48,6 +48,7 @@ ZOVERR CG3G4::DecodeInit2(CODEC_READ read, void *context, int32_t width, int32_t
 {
     FaxDecoder::Coding coding;
     coding.twoDimensional = k != 0;
+    coding.lineKinds = k > 0;
     coding.lineEnds = eolPerLine;
     coding.pageEnd = eofb;
     coding.wholeBytes = fillBits && !eolPerLine;

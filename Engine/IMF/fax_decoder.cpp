@@ -76,7 +76,7 @@ FaxDecoder::Outcome FaxDecoder::read_line()
 // line end longer. Data that has none at all is read without.
 FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
 {
-    if (!coding_.lineEnds && !(coding_.twoDimensional && !coding_.pageEnd))
+    if (!coding_.lineEnds && !coding_.lineKinds)
         return Good;
     Window w = input_.window;
     int marks = 0;
@@ -86,12 +86,12 @@ FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
             w.drop(1);
             ++marks;
             marked_ = true;
-            if (coding_.twoDimensional) {
+            if (coding_.lineKinds) {
                 input_.fill(w);
                 oneDimensional = int64_t(w.bits) < 0;
                 w.drop(1);
             }
-        } else if (!marks && (marked_ || coding_.twoDimensional)) {
+        } else if (!marks && (marked_ || coding_.lineKinds)) {
             w.drop(w.zeros() + 1); // the rest of a damaged line
         } else {
             break;

@@ -17,6 +17,7 @@ class FaxDecoder {
 public:
     struct Coding {
         bool twoDimensional = false;
+        bool lineKinds = false;  // a bit before each line tells whether it is (Group 3 in two dimensions)
         bool lineEnds = false;   // a line end stands before every line
         bool pageEnd = false;    // a line end closes the page (Group 4)
         bool wholeBytes = false; // every line begins at a byte

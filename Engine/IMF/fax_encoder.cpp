@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "IMF/fax_codes.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 using namespace fax;
 

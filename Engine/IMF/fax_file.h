@@ -3,7 +3,7 @@
 
 #include "IMF/block_input.h"
 #include "IMF/image_reader.h"
-#include "codecs.h"
+#include "qvkit/codecs.h"
 
 // By the first bytes of a file.
 bool is_fax_file(const uint8_t *head, size_t size);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "IMF/jpeg_errors.h"
 #include "imf.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "codecs.h"
+#include "qvkit/codecs.h"
 
 class PackBitsDecoder {
 public:

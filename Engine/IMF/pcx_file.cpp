@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "IMF/library_jump.h"
 #include "IMG/likely_resolution.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "IMF/descriptions.h"
 #include "IMF/formats.h"
 #include "IMF/jpeg_sink.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "IMG/own_twin.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "IMG/area.h"
 #include "IMG/own_twin.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 bool plain_depth(int32_t bitsPerPixel)

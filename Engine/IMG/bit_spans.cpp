@@ -5,7 +5,7 @@
 
 #include "IMG/Kernels/bits.h"
 #include "img.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 void CopyBits(uint8_t *destination, const uint8_t *source, int32_t offset, int32_t bits)
 {

@@ -6,7 +6,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/line_reader.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

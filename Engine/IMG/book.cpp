@@ -11,7 +11,7 @@
 #include "IMG/zone_clearing.h"
 #include "Platform/locks.h"
 #include "decomp.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

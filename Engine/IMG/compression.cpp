@@ -10,7 +10,7 @@
 
 #include "IMG/registry.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

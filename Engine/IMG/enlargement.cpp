@@ -8,7 +8,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/grey.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "IMG/equal_bit_cells.h"
 #include "IMG/equal_cells.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

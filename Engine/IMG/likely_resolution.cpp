@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "img.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "Ground/stop_point.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

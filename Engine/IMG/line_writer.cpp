@@ -12,7 +12,7 @@
 #include "IMG/registry.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

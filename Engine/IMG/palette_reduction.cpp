@@ -9,7 +9,7 @@
 #include "Ground/stop_point.h"
 #include "IMG/grey.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "IMG/line_reader.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

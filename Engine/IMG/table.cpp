@@ -7,7 +7,7 @@
 #include "IMG/cells.h"
 #include "img.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 CTable *ImgNewTable(const SIZE *size, const SIZE *resolution, int32_t capacity)
 {

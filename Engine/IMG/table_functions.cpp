@@ -4,7 +4,7 @@
 
 #include "IMG/answers.h"
 #include "IMG/cells.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zonetable.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "Ground/guard.h"
 #include "IMG/answers.h"
 #include "IMG/cells.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovfile.h"
 
 namespace {

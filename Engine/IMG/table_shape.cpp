@@ -4,7 +4,7 @@
 
 #include "IMG/cells.h"
 #include "IMG/turn.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 int32_t CTable::Resize(POINT shift, SIZE size)
 {

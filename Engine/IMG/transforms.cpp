@@ -4,7 +4,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/palette_reduction.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

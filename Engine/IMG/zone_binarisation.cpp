@@ -11,7 +11,7 @@
 #include "ImgProc/image_calls.h"
 #include "decomp.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

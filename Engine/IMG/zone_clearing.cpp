@@ -10,7 +10,7 @@
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 void ImgClearContext::add_span(int32_t left, int32_t right)
 {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 // What changes on the way: zones begin and end, in the order of lines (or columns).
 struct ImgClearContext {

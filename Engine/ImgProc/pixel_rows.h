@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "bit_words.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 // A plain bitmap; the stride is negative when the first line lies last in memory.

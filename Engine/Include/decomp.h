@@ -68,8 +68,8 @@ ZOVAPI int32_t SortLettersByCells(HIMG image, int32_t *companions);
  * the third byte of the flags is 1. The zones are numbered anew. */
 ZOVAPI ZOVERR ConsolidatePage(HIMG image, uint32_t flags);
 /* Tables that letters show where no complete grid is drawn. Whole page (zone -1): adds a zone for each; otherwise the
- * zone gets the cells that its letters show. Letters line by line, ruling lines in any order. The page's own letters
- * stay as they are. */
+ * zone gets the cells that its letters show. Letters line by line, with internal codes (chr.h), ruling lines in any order.
+ * The page's own letters stay as they are. */
 ZOVAPI ZOVERR DecompFindNonGriddedTables(HIMG image, int32_t zone, const LETTER *letters, int32_t letterCount,
                                          const tagZOVLINE *horizontal, int32_t horizontalCount,
                                          const tagZOVLINE *vertical, int32_t verticalCount);

@@ -34,8 +34,8 @@ ZOVAPI ZOVERR ZovGetModulesInfo(ModuleInfoRecord **records, int32_t *count);
 ZOVAPI ZOVERR ZovSetOcrPriority(int32_t first, int32_t second);
 ZOVAPI ZOVERR ZovSetDefaults(void);
 /* The settings of the calling thread and of the process as a text file. Loading goes on behind a key that is not known
- * (207 in the end) and a value that is refused (208); an empty line between two sections ends it. Scanner settings are only stored: a running
- * scanner hears of them at its next start. */
+ * (207 in the end) and a value that is refused (208), and ZovGetLastError tells the first such line and its number; an empty
+ * line between two sections ends it. Scanner settings are only stored: a running scanner hears of them at its next start. */
 ZOVAPI ZOVERR ZovSaveSettings(const char *file);
 ZOVAPI ZOVERR ZovLoadSettings(const char *file);
 /* The sections of that file which belong to this interface; OcrFreeSettingsBuffer frees the text. */
@@ -454,7 +454,8 @@ ZOVAPI ZOVERR ZovGetScanStartMode(uint16_t *mode);
 typedef int32_t (*PROC_CALLBACKFN)(int32_t more);
 typedef int32_t (*SCAN_PAGE_CALLBACKFN)(int32_t more, void *context);
 
-/* `zones` is a zone file, or null to find the zones. A document holds all pages that were read before a failure. */
+/* `zones` is a zone file, or null to find the zones. A document holds all pages that were read before a failure, such as
+ * 212: another thread was just recognising a page. */
 ZOVAPI ZOVERR ZovProcessPage(const char *document, const char *zones);
 ZOVAPI ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, const char *zones);
 /* The first pages of all files (300 at most) that the thread's image file name matches; result files named UTX... stay in

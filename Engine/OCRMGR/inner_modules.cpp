@@ -3,7 +3,7 @@
 
 #include "decomp.h"
 #include "output.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 ODecomp::ODecomp() : OModule({nullptr, MODULE_DECOMP, RM_NONE, {FM_NONE}, true}) {}
 

@@ -3,7 +3,7 @@
 // LMerge keeps the second list as it is and cuts the proposals of the first one around it.
 #include <algorithm>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 bool CVoteAgent::DoAgent(CVoteSync &, CVoteRes *) { return false; }
 

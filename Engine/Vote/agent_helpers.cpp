@@ -1,7 +1,7 @@
 // Small questions that several agents ask.
 #include <algorithm>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 bool IsElement(const uint32_t *items, uint32_t count, uint32_t value)
 {

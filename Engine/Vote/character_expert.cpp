@@ -1,6 +1,6 @@
 // What kind of characters a word is made of, and which letters differ by their accents only.
 #include "chr.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 bool CVChrExpert::IsUpper(uint16_t code) { return ChrIsUpper(code); }
 bool CVChrExpert::IsLower(uint16_t code) { return ChrIsLower(code); }

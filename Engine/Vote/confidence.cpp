@@ -4,7 +4,7 @@
 // Also the boxes: an engine that only guessed a letter's place takes the place from the other one.
 #include <algorithm>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 #include "zovcore.h"
 
 namespace {

@@ -5,7 +5,7 @@
 // else lose these marks again.
 #include <algorithm>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

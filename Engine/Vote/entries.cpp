@@ -11,7 +11,7 @@
 #include "Platform/locks.h"
 #include "Vote/TextLayer/join.h"
 #include "Vote/voting.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 #include "zovfile.h"
 
 using voting::Letters;

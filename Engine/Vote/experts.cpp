@@ -1,6 +1,6 @@
 // The one object behind all experts. Votes take turns, so nobody else uses it meanwhile.
 #include "Vote/Link/answers.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace {
 

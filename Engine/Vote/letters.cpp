@@ -7,7 +7,7 @@
 #include "Vote/voting.h"
 #include "chr.h"
 #include "img.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "Vote/Link/side.h"
-#include "voteagents.h"
+#include "qvkit/voteagents.h"
 
 using voting::link::Box;
 using voting::link::ENDS;

@@ -1,5 +1,5 @@
 // What the classes of voting share: blocks for callers, and the name of the work file.
-#include "vote.h"
+#include "qvkit/vote.h"
 #include "zovcore.h"
 
 void *voteMallocEx(size_t size)

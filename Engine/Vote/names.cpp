@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "Platform/ascii.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 bool CVRect::Intersect(const CVRect &a, const CVRect &b)
 {

@@ -4,7 +4,7 @@
 // proposals for the first agent's result. Neither agent changes the order of the objects that stay.
 #include <algorithm>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

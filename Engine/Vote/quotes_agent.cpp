@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "Platform/ascii.h"
-#include "voteagents.h"
+#include "qvkit/voteagents.h"
 
 CVoteAgent *CreateQuotesAgent(void) { return new (std::nothrow) CVAgentQuotes; }
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "chr.h"
-#include "voteagents.h"
+#include "qvkit/voteagents.h"
 
 CVoteAgent *CreateRejectAgent(void) { return new (std::nothrow) CVAgentReject; }
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "Ground/stop_point.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

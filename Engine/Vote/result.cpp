@@ -7,7 +7,7 @@
 
 #include "Ground/guard.h"
 #include "chr.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 const char *const CVoteRes::CODE_PAGE = "Morvandel Internal";
 

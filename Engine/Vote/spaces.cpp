@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "img.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

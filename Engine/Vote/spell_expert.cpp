@@ -10,7 +10,7 @@
 #include "chk.h"
 #include "chr.h"
 #include "img.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 #include "zovfile.h"
 
 using voting::Codes;

@@ -7,7 +7,7 @@
 #include "Ground/stop_point.h"
 #include "chk.h"
 #include "chr.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

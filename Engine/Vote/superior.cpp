@@ -9,7 +9,7 @@
 #include "Ground/stop_point.h"
 #include "Platform/ascii.h"
 #include "Vote/sure_words.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 // ---- agents ----
 

@@ -10,7 +10,7 @@
 
 #include "Vote/word_bounds.h"
 #include "Vote/word_looks.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace voting {
 namespace {

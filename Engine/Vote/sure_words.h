@@ -1,7 +1,7 @@
 // A vote changes only what it makes better.
 #pragma once
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace voting {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <span>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace voting {
 

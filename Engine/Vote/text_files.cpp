@@ -5,7 +5,7 @@
 #include "Ground/guard.h"
 #include "Platform/files.h"
 #include "chr.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

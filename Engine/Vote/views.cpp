@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 // ---- marks ----
 

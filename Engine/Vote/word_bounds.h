@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace voting {
 

@@ -5,7 +5,7 @@
 #include "Ground/guard.h"
 #include "Platform/ascii.h"
 #include "chr.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace {
 

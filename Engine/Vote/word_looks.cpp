@@ -1,7 +1,7 @@
 #include "Vote/word_looks.h"
 
 #include "Vote/TextLayer/text_alignment.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace voting {
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "awdmodule.h"
-#include "codecs.h"
+#include "qvkit/codecs.h"
 #include "zovfile.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "codecs.h"
 #include "imf.h"
 #include "imgapi.h"
+#include "qvkit/codecs.h"
 #include "zovcore.h"
 #include "zovfile.h"
 

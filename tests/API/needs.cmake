@@ -9,7 +9,8 @@ add_test(NAME API_host COMMAND api_host $<TARGET_FILE:qvkit>)
 
 # The same with an installed copy that nobody may write to; needs everything built.
 add_test(NAME installed_host
-  COMMAND ${CMAKE_COMMAND} -DBUILD=${CMAKE_BINARY_DIR} -DHOST=$<TARGET_FILE:api_host> -P ${folder}/host/installed.cmake)
+  COMMAND ${CMAKE_COMMAND} -DBUILD=${CMAKE_BINARY_DIR} -DHOST=$<TARGET_FILE:api_host>
+    -DCOMPILER=${CMAKE_CXX_COMPILER} -DSANITIZE=${QV_SANITIZE} -P ${folder}/host/installed.cmake)
 
 # A module to load, with one entry of its own.
 add_library(api_module MODULE ${folder}/host/module.c)

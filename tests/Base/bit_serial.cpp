@@ -4,7 +4,7 @@
 #include <sstream>
 #include <unistd.h>
 
-#include "bitserial.h"
+#include "qvkit/bitserial.h"
 
 namespace {
 

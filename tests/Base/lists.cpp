@@ -1,12 +1,12 @@
-#include <doctest/doctest.h>
+#include "qvkit/lists.h"
 
 #include <algorithm>
+#include <doctest/doctest.h>
 #include <random>
 #include <string>
 #include <vector>
 
-#include "baselib.h"
-#include "lists.h"
+#include "qvkit/baselib.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "Ground/settext.h"
 #include "Platform/ascii.h"
 #include "Platform/files.h"
-#include "params.h"
+#include "qvkit/params.h"
 
 namespace {
 

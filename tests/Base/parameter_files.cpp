@@ -6,8 +6,8 @@
 #include <unistd.h>
 
 #include "Platform/library.h"
-#include "baselib.h"
-#include "params.h"
+#include "qvkit/baselib.h"
+#include "qvkit/params.h"
 
 namespace {
 

@@ -1,8 +1,7 @@
 #include <doctest/doctest.h>
-
 #include <string>
 
-#include "params.h"
+#include "qvkit/params.h"
 
 namespace {
 

@@ -1,13 +1,12 @@
-#include <doctest/doctest.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <doctest/doctest.h>
 #include <numeric>
 #include <random>
 #include <vector>
 
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace {
 

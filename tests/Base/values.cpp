@@ -1,4 +1,4 @@
-#include "values.h"
+#include "qvkit/values.h"
 
 #include <doctest/doctest.h>
 

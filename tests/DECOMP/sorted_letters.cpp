@@ -5,7 +5,7 @@
 #include "DECOMP/typed_page.h"
 #include "decomp.h"
 #include "ocr.h"
-#include "params.h"
+#include "qvkit/params.h"
 
 TEST_CASE("letters go to the zones that they lie in")
 {

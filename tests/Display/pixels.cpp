@@ -1,4 +1,4 @@
-#include "pixels.h"
+#include "qvkit/pixels.h"
 
 #include <doctest/doctest.h>
 #include <filesystem>

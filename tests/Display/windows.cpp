@@ -11,8 +11,8 @@
 #include <unistd.h>
 
 #include "Display/wide_format.h"
-#include "baselib.h"
-#include "manwin.h"
+#include "qvkit/baselib.h"
+#include "qvkit/manwin.h"
 
 namespace {
 

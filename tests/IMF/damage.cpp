@@ -5,9 +5,9 @@
 #include <fstream>
 #include <iterator>
 
-#include "codecs.h"
 #include "imf.h"
 #include "pictures.h"
+#include "qvkit/codecs.h"
 #include "zovcore.h"
 
 namespace {

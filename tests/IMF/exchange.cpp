@@ -1,15 +1,14 @@
 // Files that other programs made come in with the pixels that those programs see, and ours go out so that they read
 // them.
 
-#include <doctest/doctest.h>
-
 #include <cmath>
+#include <doctest/doctest.h>
 #include <fstream>
 #include <tiffio.h>
 
-#include "codecs.h"
 #include "imf.h"
 #include "pictures.h"
+#include "qvkit/codecs.h"
 
 namespace {
 

@@ -1,19 +1,17 @@
 // The exported functions beside loading and saving: lines one by one, the walk through a file, texts, containers.
 
-#include <doctest/doctest.h>
-
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <doctest/doctest.h>
+#include <fcntl.h>
 #include <thread>
+#include <unistd.h>
 
 #include "imf.h"
-#include "kernels.h"
 #include "imgproc.h"
 #include "pictures.h"
+#include "qvkit/kernels.h"
 #include "zovapi.h"
 
 TEST_CASE("A page line by line")

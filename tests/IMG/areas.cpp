@@ -1,12 +1,11 @@
 // Areas of images: turned, mirrored, in other sizes and depths, cleared and inverted.
 #include <doctest/doctest.h>
-
 #include <functional>
 
 #include "IMG/Kernels/spread.h"
 #include "imgapi.h"
-#include "kernels.h"
 #include "pages.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

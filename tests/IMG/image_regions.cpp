@@ -1,12 +1,11 @@
 // Components and outlines of images: real pages, and what the image forms add to the kernels.
 #include <doctest/doctest.h>
-
 #include <set>
 #include <tuple>
 
 #include "imgapi.h"
-#include "kernels.h"
 #include "pages.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -1,10 +1,9 @@
 // Runs, counts, spans and neighbourhoods of 1-bit bitmaps.
+#include <algorithm>
 #include <doctest/doctest.h>
 
-#include <algorithm>
-
 #include "bitmaps.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 static bool operator==(const RUN &a, const RUN &b) { return a.start == b.start && a.end == b.end; }
 

@@ -1,12 +1,11 @@
 // Kernels on lines: depths, thresholds, turns, codes, sizes, histograms. Where Leptonica does the same work it is the
 // truth; elsewhere a line is short enough to know the answer.
-#include <doctest/doctest.h>
-
 #include <algorithm>
+#include <doctest/doctest.h>
 #include <numeric>
 
 #include "bitmaps.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

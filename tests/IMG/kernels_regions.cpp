@@ -1,13 +1,12 @@
 // Components and outlines, against a flood fill that knows nothing of runs and walks.
-#include <doctest/doctest.h>
-
 #include <algorithm>
+#include <doctest/doctest.h>
 #include <functional>
 #include <set>
 #include <tuple>
 
 #include "bitmaps.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -1,14 +1,13 @@
 // The black-and-white image that a page keeps for recognition.
-#include <doctest/doctest.h>
-
 #include <cstring>
+#include <doctest/doctest.h>
 #include <functional>
 
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "pages.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

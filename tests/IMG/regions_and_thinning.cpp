@@ -8,7 +8,7 @@
 #include "IMG/bitmaps.h"
 #include "img.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

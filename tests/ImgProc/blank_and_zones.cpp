@@ -11,7 +11,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -10,10 +10,10 @@
 #include <tesseract/resultiterator.h>
 
 #include "decoder.h"
-#include "kernels.h"
 #include "layers.h"
 #include "library_types.h"
 #include "network.h"
+#include "qvkit/kernels.h"
 #include "utf8.h"
 
 using namespace reading;

@@ -1,6 +1,6 @@
 // Each agent by tables: what A read, what B read, and A's text after the agent.
+#include "qvkit/voteagents.h"
 #include "reading.h"
-#include "voteagents.h"
 
 namespace {
 

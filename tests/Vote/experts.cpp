@@ -1,7 +1,7 @@
 #include <cstring>
 
+#include "qvkit/voteexperts.h"
 #include "reading.h"
-#include "voteexperts.h"
 
 namespace {
 

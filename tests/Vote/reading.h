@@ -20,8 +20,8 @@
 #include "chk.h"
 #include "chr.h"
 #include "img.h"
+#include "qvkit/vote.h"
 #include "spell.h"
-#include "vote.h"
 
 namespace doctest {
 template <>

@@ -1,6 +1,6 @@
 // The spell agent by tables: what the engines read, and the text that comes out.
+#include "qvkit/voteagents.h"
 #include "reading.h"
-#include "voteagents.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "Vote/TextLayer/text_alignment.h"
 #include "Vote/voting.h"
 #include "imf.h"
-#include "params.h"
+#include "qvkit/params.h"
 #include "reading.h"
 #include "zovcore.h"
 

@@ -7,7 +7,7 @@
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace decomp {
 

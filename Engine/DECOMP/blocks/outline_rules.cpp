@@ -7,7 +7,7 @@
 
 #include "DECOMP/blocks/block_ops.h"
 #include "DECOMP/blocks/segmentation.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

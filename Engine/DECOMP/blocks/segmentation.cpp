@@ -8,8 +8,8 @@
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "img.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

@@ -8,7 +8,7 @@
 #include "DECOMP/letters/text_page.h"
 #include "Ground/stop_point.h"
 #include "chr.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace letters {
 

@@ -15,7 +15,7 @@
 #include "IMG/registry.h"
 #include "decomp.h"
 #include "img.h"
-#include "params.h"
+#include "qvkit/params.h"
 
 namespace letters {
 

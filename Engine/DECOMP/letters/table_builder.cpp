@@ -14,7 +14,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 #include "zovcore.h"
 
 namespace letters {

@@ -6,7 +6,7 @@
 
 #include "DECOMP/letters/table_draft.h"
 #include "Ground/stop_point.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace letters {
 

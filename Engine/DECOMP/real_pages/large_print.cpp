@@ -7,7 +7,7 @@
 #include "Ground/stop_point.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

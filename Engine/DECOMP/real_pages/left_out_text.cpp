@@ -12,8 +12,8 @@
 #include "Ground/stop_point.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

@@ -15,8 +15,8 @@
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

@@ -6,7 +6,7 @@
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

@@ -12,7 +12,7 @@
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace decomp {
 

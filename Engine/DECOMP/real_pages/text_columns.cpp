@@ -11,8 +11,8 @@
 #include "DECOMP/real_pages/running_text.h"
 #include "img.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

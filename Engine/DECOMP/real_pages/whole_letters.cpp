@@ -5,7 +5,7 @@
 #include "DECOMP/blocks/block_search.h"
 #include "DECOMP/steps.h"
 #include "img.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zonetable.h"
 
 namespace decomp {

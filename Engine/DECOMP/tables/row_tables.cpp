@@ -14,7 +14,7 @@ constexpr size_t FEWEST_COLUMNS = 3;
 constexpr int LEAST_SCORE = 8;
 
 // Tables in the leading region grow with those that are found here.
-void move_tables_to_working(Context &c)
+void MoveTablesToWorking(Context &c)
 {
     const auto leading = c.blocks.begin();
     c.firstWorking = int(std::stable_partition(leading, leading + c.firstWorking,
@@ -180,7 +180,7 @@ private:
 
 void TablesFromRows(Context &c)
 {
-    move_tables_to_working(c);
+    MoveTablesToWorking(c);
     if (!score_narrowness(c))
         return;
     for (int i = c.firstWorking; i < c.blockCount; ++i) {

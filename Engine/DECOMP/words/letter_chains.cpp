@@ -4,7 +4,7 @@
 // a gap is too wide. Dots are kept apart from letters, so a dotted leader is a word of its own.
 #include "DECOMP/words/letters.h"
 #include "Ground/stop_point.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace decomp {
 

@@ -1,7 +1,7 @@
 // Whether a block holds letters or only specks and strokes.
 #include "DECOMP/blocks/block_ops.h"
 #include "img.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

@@ -5,7 +5,7 @@
 #include "DECOMP/words/line_marks.h"
 
 #include "DECOMP/blocks/block_search.h"
-#include "stats.h"
+#include "qvkit/stats.h"
 
 namespace decomp {
 

@@ -8,8 +8,8 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 

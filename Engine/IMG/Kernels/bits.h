@@ -9,7 +9,7 @@
 #include <cstring>
 
 #include "bit_words.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace bits {
 

@@ -15,7 +15,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "joined_numbers.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 struct Component {
     int32_t number; // its own, or that of the component it became a part of

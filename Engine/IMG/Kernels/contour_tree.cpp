@@ -15,7 +15,7 @@
 #include "IMG/Kernels/component_list.h"
 #include "IMG/Kernels/outline_paths.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

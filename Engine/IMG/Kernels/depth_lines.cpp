@@ -3,7 +3,7 @@
 
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

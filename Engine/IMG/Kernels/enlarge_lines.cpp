@@ -4,7 +4,7 @@
 // them), which keeps edges sharper.
 #include <algorithm>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
 #include "IMG/Kernels/spread.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

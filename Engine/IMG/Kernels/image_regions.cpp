@@ -5,7 +5,7 @@
 #include "IMG/Kernels/outline_paths.h"
 #include "img.h"
 #include "imgapi.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "IMG/Kernels/bits.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

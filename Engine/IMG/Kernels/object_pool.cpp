@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <new>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 ObjectPool::ObjectPool(uint32_t itemSize, uint32_t itemsPerBlock)
     : itemSize_((std::max<uint32_t>(itemSize, sizeof(Link)) + 7) & ~7u), itemsPerBlock_(itemsPerBlock)

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "IMG/Kernels/walk.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 // Notices nothing; a base for paths that look only at some steps.
 struct StillPath {

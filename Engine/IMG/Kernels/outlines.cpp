@@ -2,7 +2,7 @@
 #include <climits>
 
 #include "IMG/Kernels/outline_paths.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 // 257 - control times. The coder writes 3 to 128 equal bytes as a repeat and never uses control 128.
 #include <algorithm>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

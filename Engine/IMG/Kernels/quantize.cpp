@@ -8,7 +8,7 @@
 #include <cstring>
 #include <vector>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "IMG/Kernels/bits.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 int32_t RIntersectRect(RECT *out, const RECT *a, const RECT *b)

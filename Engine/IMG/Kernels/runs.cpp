@@ -3,7 +3,7 @@
 // A run begins and ends where a pixel differs from the one before it. The positions of all such changes are the
 // set bits of word ^ (word >> 1), so a word of one colour costs one comparison and a change one bit search.
 #include "IMG/Kernels/bits.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

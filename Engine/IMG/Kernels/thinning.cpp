@@ -11,7 +11,7 @@
 
 #include "IMG/Kernels/bits.h"
 #include "img.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 // Eight comparisons give eight bytes of all or no bits; masked with one bit each, their sum is the output byte.
 #include "IMG/Kernels/bits.h"
 #include "IMG/Kernels/nibbles.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "Ground/stop_point.h"
 #include "IMG/grey.h"
 #include "ImgProc/black_white/global_threshold.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -21,8 +21,8 @@
 #include "ImgProc/image_calls.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

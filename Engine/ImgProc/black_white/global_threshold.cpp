@@ -12,7 +12,7 @@
 #include "IMG/grey.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 int histogram_threshold(const uint32_t *histogram, int bins)
 {

@@ -17,7 +17,7 @@
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/text_test.h"
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

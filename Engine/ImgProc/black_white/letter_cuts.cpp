@@ -14,7 +14,7 @@
 #include "Ground/hand_out.h"
 #include "Ground/stop_point.h"
 #include "ImgProc/black_white/camera_cells.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <cstring>
 
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

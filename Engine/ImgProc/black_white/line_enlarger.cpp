@@ -4,7 +4,7 @@
 
 #include "ImgProc/black_white/line_enlarger.h"
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 LineEnlarger::LineEnlarger(int width, Enlargement enlargement, Sink sink)
     : width_(width), newWidth_(enlarged(width, enlargement)), double_(enlargement == Enlargement::Double),

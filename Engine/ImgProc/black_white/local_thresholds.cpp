@@ -11,7 +11,7 @@
 #include <atomic>
 #include <cstring>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "ImgProc/image_calls.h"
 #include "bit_words.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 bool shows_text(CImage *print, bool white, size_t least)
 {

@@ -10,7 +10,7 @@
 #include "IMG/registry.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

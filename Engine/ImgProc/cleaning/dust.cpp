@@ -12,7 +12,7 @@
 
 #include "ImgProc/cleaning/points.h"
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "ImgProc/turning/shear.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

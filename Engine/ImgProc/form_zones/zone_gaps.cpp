@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 int32_t SideEdges::component(const RECT *box, int32_t, int32_t, void *user)

@@ -8,8 +8,8 @@
 #include "Ground/stop_point.h"
 #include "ImgProc/image_calls.h"
 #include "decomp.h"
+#include "qvkit/stats.h"
 #include "rects.h"
-#include "stats.h"
 #include "zovcore.h"
 
 namespace {

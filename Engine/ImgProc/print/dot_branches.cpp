@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "ImgProc/print/dot_marks.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

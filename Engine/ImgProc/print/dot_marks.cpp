@@ -3,7 +3,7 @@
 #include "ImgProc/print/dot_marks.h"
 
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 int32_t DotZone::component(const RECT *box, int32_t, int32_t, void *user)
 {

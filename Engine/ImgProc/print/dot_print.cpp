@@ -12,7 +12,7 @@
 #include "ImgProc/print/dot_marks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include <iterator>
 
 #include "ImgProc/image_calls.h"
-#include "kernels.h"
 #include "medians.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

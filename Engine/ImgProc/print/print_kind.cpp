@@ -13,7 +13,7 @@
 #include "ImgProc/print/print_marks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "IMG/likely_resolution.h"
 #include "ImgProc/image_calls.h"
 #include "ImgProc/rules/chain_codes.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "rects.h"
 
 TextBlocks::TextBlocks(std::vector<LetterBox> letters, const PageInches &inches)

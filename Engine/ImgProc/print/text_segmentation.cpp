@@ -4,7 +4,7 @@
 #include "ImgProc/image_calls.h"
 #include "ImgProc/print/text_blocks.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "ImgProc/image_calls.h"
 #include "ImgProc/rules/box_search.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 ZOVERR ImgSearchRect(CImage *image, const tagZOVLINE *horizontal, int32_t horizontalCount, const tagZOVLINE *vertical,
                      int32_t verticalCount, tagZOVBOX **boxes, int32_t *count, int32_t minHorizontal,

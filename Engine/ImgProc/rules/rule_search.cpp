@@ -8,7 +8,7 @@
 #include <cmath>
 
 #include "Ground/stop_point.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

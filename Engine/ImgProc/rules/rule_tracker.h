@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 // Something long and black, complete or given up.
 struct RuleCandidate {

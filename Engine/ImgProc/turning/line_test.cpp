@@ -12,7 +12,7 @@
 #include "ImgProc/turning/line_engine.h"
 #include "ImgProc/turning/skew_view.h"
 #include "imgproc.h"
-#include "params.h"
+#include "qvkit/params.h"
 #include "zovcore.h"
 #include "zovfile.h"
 

@@ -8,7 +8,7 @@
 #include "ImgProc/turning/blend_rotation.h"
 #include "ImgProc/turning/slope.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

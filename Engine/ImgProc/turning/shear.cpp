@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Ground/stop_point.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 
 namespace {
 

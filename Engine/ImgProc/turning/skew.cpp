@@ -15,7 +15,7 @@
 #include "ImgProc/turning/slope.h"
 #include "chr.h"
 #include "imgproc.h"
-#include "kernels.h"
+#include "qvkit/kernels.h"
 #include "zovcore.h"
 
 namespace {

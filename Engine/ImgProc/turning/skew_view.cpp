@@ -3,7 +3,7 @@
 #include <climits>
 
 #include "img.h"
-#include "params.h"
+#include "qvkit/params.h"
 
 namespace {
 

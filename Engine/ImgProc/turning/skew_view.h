@@ -10,7 +10,7 @@
 
 #include "ImgProc/turning/up_down.h"
 #include "Platform/locks.h"
-#include "manwin.h"
+#include "qvkit/manwin.h"
 
 class SkewView {
 public:

@@ -4,7 +4,7 @@
 #include <map>
 #include <numeric>
 
-#include "stats.h"
+#include "qvkit/stats.h"
 
 TextScale::TextScale(int alongDpi, int acrossDpi) : along(alongDpi), across(acrossDpi)
 {

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace voting::link {
 

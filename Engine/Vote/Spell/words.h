@@ -7,7 +7,7 @@
 #include "Vote/text.h"
 #include "chr.h"
 #include "img.h"
-#include "voteagents.h"
+#include "qvkit/voteagents.h"
 
 namespace voting::spell {
 

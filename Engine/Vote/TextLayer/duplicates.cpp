@@ -1,6 +1,6 @@
 // Glyphs that a page draws twice: shadows, bold print, text over itself. The last drawing stays.
 #include "Vote/TextLayer/steps.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace voting {
 namespace {

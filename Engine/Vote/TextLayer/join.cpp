@@ -10,9 +10,9 @@
 #include "Vote/TextLayer/steps.h"
 #include "Vote/TextLayer/word_join.h"
 #include "imf.h"
-#include "params.h"
-#include "vote.h"
-#include "voteexperts.h"
+#include "qvkit/params.h"
+#include "qvkit/vote.h"
+#include "qvkit/voteexperts.h"
 #include "zovcore.h"
 
 INT_THRESHOLD CVoteSync::PD_Checker_CP("PD_Checker_CP", 3,

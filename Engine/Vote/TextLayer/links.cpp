@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "Vote/TextLayer/text_alignment.h"
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace {
 

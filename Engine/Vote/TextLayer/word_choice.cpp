@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "Vote/word_looks.h"
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 namespace voting {
 namespace {

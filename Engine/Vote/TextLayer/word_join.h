@@ -1,7 +1,7 @@
 // A text layer and the recognised text become one, word by word.
 #pragma once
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 namespace voting {
 

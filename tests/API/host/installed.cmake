@@ -1,8 +1,29 @@
-# Installs a copy, takes the right to write away, and runs the host on it: nothing in the copy may change, and the
-# library must not need it to.
+# Installs a copy and builds with it as the README shows: each header alone, in C and C++, and a host with objects of all
+# kinds. Then takes the right to write away, and runs the host on it: nothing in the copy may change, and the library must
+# not need it to.
 execute_process(COMMAND mktemp -d OUTPUT_VARIABLE folder OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
 set(copy ${folder}/copy)
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${copy} OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
+
+set(ENV{PKG_CONFIG_PATH} ${copy}/lib/pkgconfig)
+execute_process(COMMAND pkg-config --cflags qvkit OUTPUT_VARIABLE flags OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND pkg-config --libs qvkit OUTPUT_VARIABLE libraries OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+separate_arguments(flags)
+separate_arguments(libraries)
+file(GLOB_RECURSE headers RELATIVE ${copy}/include/qvkit ${copy}/include/qvkit/*)
+foreach(header IN LISTS headers)
+  file(WRITE ${folder}/alone.c "#include \"${header}\"\n")
+  foreach(language "c;-std=c11" "c++;-std=c++17")
+    execute_process(COMMAND ${COMPILER} -x ${language} -Wall -Wextra -Werror -pedantic-errors -fsyntax-only ${flags} ${folder}/alone.c
+      COMMAND_ERROR_IS_FATAL ANY)
+  endforeach()
+endforeach()
+if(NOT SANITIZE)
+  execute_process(COMMAND ${COMPILER} -std=c++17 ${flags} ${CMAKE_CURRENT_LIST_DIR}/classes.cpp -o ${folder}/classes ${libraries}
+    COMMAND_ERROR_IS_FATAL ANY)
+  execute_process(COMMAND ${folder}/classes COMMAND_ERROR_IS_FATAL ANY)
+endif()
+
 file(COPY ${HOST} DESTINATION ${folder})
 get_filename_component(host ${HOST} NAME)
 execute_process(COMMAND chmod -R a-w,a+rX ${copy} COMMAND_ERROR_IS_FATAL ANY)

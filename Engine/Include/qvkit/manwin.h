@@ -24,8 +24,8 @@
 #include <atomic>
 #include <cstdarg>
 
-#include "pixels.h"
-#include "values.h"
+#include "qvkit/pixels.h"
+#include "qvkit/values.h"
 
 class MANWIN;
 

@@ -10,7 +10,7 @@
 #ifndef VOTEEXPERTS_H
 #define VOTEEXPERTS_H
 
-#include "vote.h"
+#include "qvkit/vote.h"
 
 #ifdef __cplusplus
 

@@ -9,7 +9,7 @@
 #ifndef VOTEAGENTS_H
 #define VOTEAGENTS_H
 
-#include "voteexperts.h"
+#include "qvkit/voteexperts.h"
 
 #ifdef __cplusplus
 

@@ -17,7 +17,7 @@
 #ifndef PARAMS_H
 #define PARAMS_H
 
-#include "lists.h"
+#include "qvkit/lists.h"
 
 #ifdef __cplusplus
 
