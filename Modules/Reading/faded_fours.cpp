@@ -16,11 +16,11 @@ bool is_currency(const ReadLetter &letter)
 }
 bool is_point(const ReadLetter &letter) { return letter.code == U2I(u'.') || letter.code == U2I(u','); }
 
-// A gap as wide as a figure begins no word behind a number or the sign of a currency.
+// A gap as wide as a figure begins no word behind a figure, a point or the sign of a currency.
 bool goes_on(const ReadLetter &last, const ReadLetter &next)
 {
     constexpr float WIDEST = 0.85f; // heights of a figure
-    return !next.startsWord || ((is_currency(last) || is_figure(last)) &&
+    return !next.startsWord || ((is_currency(last) || is_figure(last) || is_point(last)) &&
                                 float(next.box.left - last.box.right) < WIDEST * float(next.box.height()));
 }
 
