@@ -29,6 +29,7 @@
 namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
+constexpr int SMALLEST_SIZE = 4;    // of letters, points
 constexpr int SINGLE_SPACING = 240; // as line heights are told
 constexpr int FIRST_SHADE = 16;     // in the table of colours, behind those of letters
 constexpr SIZE USUAL_PAPER{11905, 16837};
@@ -42,7 +43,8 @@ constexpr std::pair<int, char> SIDES[] = {
 class RtfWriter {
 public:
     RtfWriter(const Document &document, RtfFor system, const Output &output)
-        : document_(document), headings_(document), output_(output), size_(document.size()), codePage_(document, system)
+        : document_(document), headings_(document), output_(output), size_(std::max(document.size(), SMALLEST_SIZE)),
+          codePage_(document, system)
     {
     }
 
@@ -602,8 +604,8 @@ private:
     // Sizes are measured to a point; those so near the document's own are meant to be that.
     int letter_size(int size) const
     {
-        constexpr int SMALLEST = 4, UNKNOWN = 255;
-        return size < SMALLEST || size == UNKNOWN || std::abs(size - size_) <= 1 ? size_ : size;
+        constexpr int UNKNOWN = 255;
+        return size < SMALLEST_SIZE || size == UNKNOWN || std::abs(size - size_) <= 1 ? size_ : size;
     }
 
     void write_text(const std::string &text)

@@ -482,6 +482,14 @@ TEST_CASE("in a document of several pages the panels of each stand in a header, 
     CHECK(rtf.find("{\\shp{", next) == rtf.npos);
 }
 
+TEST_CASE("a damaged file may tell letters of no size")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "of no size", 0);
+    atm::Page page = text.page({zone({100, 100, 300, 130}, 0)});
+    CHECK(rtf_of(document_of(page)).find("of no size") != std::string::npos);
+}
+
 TEST_CASE("a panel without a word on it is a pale picture")
 {
     for (const char *read : {"=. | ae", "Open daily"}) {
