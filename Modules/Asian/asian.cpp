@@ -172,7 +172,8 @@ ZOVERR AsianDecomp(HIMG handle, const RECT *area)
         if (!page.RectValidate(area))
             return ZOV_PARAMETER;
         const std::vector<Block> blocks = call.reader->find_blocks(
-            picture_of(page).get(), {area->left, area->top, area->right - area->left, area->bottom - area->top});
+            picture_of(page).get(), call.model(),
+            {area->left, area->top, area->right - area->left, area->bottom - area->top});
         page.FreeZoneBuffer();
         for (const Block &block : blocks) {
             ZONE zone{};

@@ -49,22 +49,67 @@ void show(tesseract::TessBaseAPI &engine, Pix *picture, int resolution, tesserac
     engine.SetSourceResolution(std::max(70, resolution));
 }
 
-bool runs_down(tesseract::TessBaseAPI &engine, const Place &zone)
+// What stands where in a picture, by a first look at it.
+struct Layout {
+    std::vector<Block> blocks;
+    bool runsDown = false; // most of the text
+
+    bool has_pictures() const
+    {
+        return std::any_of(blocks.begin(), blocks.end(), [](const Block &block) { return !block.isText; });
+    }
+};
+
+// A model that knows no lines that run down has none: they are level ones with wide gaps.
+Layout find_layout(tesseract::TessBaseAPI &engine, const std::string &model, const Place &zone)
 {
+    Layout layout;
     const std::unique_ptr<tesseract::PageIterator> found(engine.AnalyseLayout(true));
     if (!found)
-        return false;
+        return layout;
     int down = 0, across = 0; // area of the blocks
     do {
+        const tesseract::PolyBlockType type = found->BlockType();
+        const bool isPicture = tesseract::PTIsImageType(type);
+        if (!isPicture && !tesseract::PTIsTextType(type))
+            continue;
         tesseract::Orientation orientation;
         tesseract::WritingDirection direction;
         tesseract::TextlineOrder order;
         float skew;
         found->Orientation(&orientation, &direction, &order, &skew);
         const Place block = place_of(*found, tesseract::RIL_BLOCK, zone);
+        layout.blocks.push_back({block, !isPicture});
         (direction == tesseract::WRITING_DIRECTION_TOP_TO_BOTTOM ? down : across) += block.width * block.height;
     } while (found->Next(tesseract::RIL_BLOCK));
-    return down > across;
+    layout.runsDown = down > across && reading::has_model(model + "_vert");
+    return layout;
+}
+
+// Texts of several lines beside each other; above each other, where lines run down. The blocks of a single column tear
+// syllables apart and leave out what does not fit into them, so they are only good for this.
+bool has_columns(const Layout &layout, int resolution)
+{
+    constexpr float LEAST_DEPTH = 0.5f, LEAST_WIDTH = 1; // inches: several lines, of several signs
+    const auto shared = [](int a, int aLength, int b, int bLength) {
+        return std::min(a + aLength, b + bLength) - std::max(a, b);
+    };
+    const auto are_columns = [&](const Block &one, const Block &other) {
+        const Place &a = one.place, &b = other.place;
+        int depth = shared(a.top, a.height, b.top, b.height), along = shared(a.left, a.width, b.left, b.width),
+            width = std::min(a.width, b.width);
+        if (layout.runsDown) {
+            std::swap(depth, along);
+            width = std::min(a.height, b.height);
+        }
+        return one.isText && other.isText && 10 * along < width && float(width) >= LEAST_WIDTH * float(resolution) &&
+               float(depth) >= LEAST_DEPTH * float(resolution);
+    };
+    for (size_t i = 0; i < layout.blocks.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            if (are_columns(layout.blocks[i], layout.blocks[j]))
+                return true;
+    return false;
 }
 
 // A word, or several that stand close together on a line: what the network sees at once. Its line has room for the signs
@@ -155,7 +200,7 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
     if (!found)
         return paragraphs;
     do {
-        if (found->Empty(tesseract::RIL_WORD))
+        if (found->Empty(tesseract::RIL_WORD) || !tesseract::PTIsTextType(found->BlockType())) // ruling lines
             continue;
         if (paragraphs.empty() || found->IsAtBeginningOf(tesseract::RIL_PARA))
             paragraphs.emplace_back();
@@ -256,10 +301,12 @@ Zone PageReader::read_zone(Pix *page, const std::string &model, const Place &pla
     const int resolution = pixGetYRes(page);
     Engine engine = take();
     show(*engine, picture.get(), resolution, tesseract::PSM_AUTO);
-    if (reading::has_model(model + "_vert") && runs_down(*engine, place)) {
-        zone.isVertical = true;
+    const Layout layout = find_layout(*engine, model, place);
+    zone.isVertical = layout.runsDown;
+    if (zone.isVertical)
         show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_BLOCK_VERT_TEXT);
-    }
+    else if (!has_columns(layout, resolution))
+        show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_COLUMN);
     const auto loaded = model_of(zone.isVertical ? model + "_vert" : model);
     const auto read = [&] {
         zone.paragraphs = read_paragraphs(*engine, picture.get(), zone.isVertical, *loaded->model, place, stopped);
@@ -326,23 +373,19 @@ std::vector<Zone> PageReader::read(Pix *page, const std::string &model, const st
     return zones;
 }
 
-std::vector<Block> PageReader::find_blocks(Pix *page, const Place &area)
+std::vector<Block> PageReader::find_blocks(Pix *page, const std::string &model, const Place &area)
 {
-    std::vector<Block> blocks;
     Engine engine = take();
     const PixPtr picture = cut_out(page, area);
-    show(*engine, picture.get(), pixGetYRes(page), tesseract::PSM_AUTO);
-    if (const std::unique_ptr<tesseract::PageIterator> found{engine->AnalyseLayout()})
-        do {
-            const tesseract::PolyBlockType type = found->BlockType();
-            const bool isPicture = tesseract::PTIsImageType(type);
-            if (isPicture || tesseract::PTIsTextType(type))
-                blocks.push_back({place_of(*found, tesseract::RIL_BLOCK, area), !isPicture});
-        } while (found->Next(tesseract::RIL_BLOCK));
+    const int resolution = pixGetYRes(page);
+    show(*engine, picture.get(), resolution, tesseract::PSM_AUTO);
+    Layout layout = find_layout(*engine, model, area);
     give_back(std::move(engine));
-    drop_inner_blocks(blocks);
-    cover_ink(page, area, blocks);
-    return blocks;
+    if (!layout.has_pictures() && !has_columns(layout, resolution))
+        layout.blocks.clear(); // one zone with all ink loses nothing
+    drop_inner_blocks(layout.blocks);
+    cover_ink(page, area, layout.blocks);
+    return layout.blocks;
 }
 
 } // namespace asian

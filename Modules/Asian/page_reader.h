@@ -63,7 +63,7 @@ public:
     // share is done, and answers false to stop. Throws ZOVERR.
     std::vector<Zone> read(Pix *page, const std::string &model, const std::vector<Place> &places,
                            const std::function<bool(double)> &watch);
-    std::vector<Block> find_blocks(Pix *page, const Place &area);
+    std::vector<Block> find_blocks(Pix *page, const std::string &model, const Place &area);
 
 private:
     using Engine = std::unique_ptr<tesseract::TessBaseAPI>;
