@@ -222,6 +222,38 @@ TEST_CASE("rows in the upper of two frames are rows, no head of several lines")
     CHECK(rows == 3 + 1 + 6); // with the white between the frames
 }
 
+TEST_CASE("a list without lines between its rows has them in one table with a smaller one above, too")
+{
+    DrawnPage page(1654, 2339, 200, 200);
+    PageContext c(page);
+    Block b;
+    b.rect = {250, 750, 1550, 1570};
+    b.lineHeight = 30;
+    b.table = c.NewTable(1300, 820, 32);
+    REQUIRE(b.table);
+    const auto cut = [&](int32_t x, int32_t y, int vertical) {
+        int32_t cell = 0, side = 0;
+        REQUIRE(b.table->GetPointInfo({x, y}, 1, 1, &cell, &side) == ZOV_OK);
+        b.table->SelectCell(cell);
+        REQUIRE(b.table->SplitCells(vertical, vertical ? x : y, 1, 1, nullptr, nullptr) == ZOV_OK);
+        b.table->EndSelection();
+    };
+    for (const int y : {60, 120, 190, 250})
+        cut(10, y, 0);
+    cut(1180, 30, 1);
+    for (const int x : {390, 820})
+        cut(x, 90, 1);
+    std::vector<RECT> words;
+    for (int y = 770; y < 1540; y += 56, ++b.lineCount)
+        for (const int x : {270, 720})
+            words.push_back({x, y, x + 100, y + 30});
+    for (const int y : {220, 500})
+        cut(400, y, 1);
+    SplitTableRows(c, b, words, {{370, 720}});
+    for (const CELL_INFO &cell : b.table->Cells())
+        CHECK(Height(cell.rect) < 100);
+}
+
 TEST_CASE("typed paragraphs stay out of the table below them: their spaces are as wide as its gaps")
 {
     DrawnPage page(2480, 3508);

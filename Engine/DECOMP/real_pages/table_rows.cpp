@@ -93,13 +93,17 @@ private:
         return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
     }
 
-    // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths.
+    // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths. A list
+    // below another table may have them, too, but takes most of the height, and no line parts its rows.
     bool is_form() const
     {
-        constexpr int FEWEST_ROWS = 4;
+        constexpr int FEWEST_ROWS = 4, MOST_LINES = 6;
         std::map<int, std::vector<int>> rows; // left edges of the cells, by their tops
-        for (const CELL_INFO &cell : table_.Cells())
+        for (const CELL_INFO &cell : table_.Cells()) {
             rows[cell.rect.top].push_back(cell.rect.left);
+            if (2 * Height(cell.rect) > Height(b_.rect) && Height(cell.rect) > MOST_LINES * b_.lineHeight)
+                return false;
+        }
         std::map<std::vector<int>, int> kinds;
         int most = 0;
         for (auto &[top, edges] : rows) {
