@@ -4,6 +4,7 @@
 // and the lines down part each row into cells.
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -240,18 +241,31 @@ static bool is_stroke_of(TextBlock &block, const RECT &rule)
     });
 }
 
+// Text moves a little in a document: a line between narrow columns would run through its letters.
+static bool would_touch(TextBlock &block, const RECT &rule, int near)
+{
+    const std::vector<TextLine *> lines = lines_of(block);
+    return !is_across(rule) && std::any_of(lines.begin(), lines.end(), [&](const TextLine *line) {
+        return Overlap({line->left - near, line->baseline - line->height, line->right + near, line->baseline}, rule) &&
+               (std::abs(rule.left - line->left) < near || std::abs(rule.right - line->right) < near);
+    });
+}
+
 // Frames with arrows between them, lines between columns and other drawings stay where they are, behind the text.
 static void keep_drawing(TextPage &page, const Rules &rules)
 {
     constexpr int BLACK = 0, LEAST_SHARE = 4; // quarters of an inch: drop capitals are smaller than three
+    constexpr int NEAR_SHARE = 10;            // of an inch
+    const int near = page.resolution / NEAR_SHARE;
     RECT hull{};
     for (const RECT &rule : rules)
         hull = Hull(hull, rule);
     if (LEAST_SHARE * std::max(Width(hull), Height(hull)) < 3 * page.resolution)
         return;
     for (const RECT &rule : rules) {
-        const bool isTold = std::any_of(page.blocks.begin(), page.blocks.end(), [&rule](TextBlock &block) {
-            return ((!block.rows.empty() || block.picture) && Overlap(block.rect, rule)) || is_stroke_of(block, rule);
+        const bool isTold = std::any_of(page.blocks.begin(), page.blocks.end(), [&](TextBlock &block) {
+            return ((!block.rows.empty() || block.picture) && Overlap(block.rect, rule)) || is_stroke_of(block, rule) ||
+                   would_touch(block, rule, near);
         });
         if (!isTold)
             page.panels.push_back({rule, BLACK});
