@@ -79,9 +79,25 @@ private:
                 }
     }
 
+    // A paragraph in the print of the page with nothing beside it: what stands side by side above it has ended. Notes on a
+    // panel look like one, but for a column that passes them.
+    bool is_paragraph(const RECT &text) const
+    {
+        constexpr int FEWEST_LINES = 4;
+        const auto stands_beside = [&](const RECT &r) { return OverlapDown(r, text) && !OverlapAcross(r, text); };
+        const auto is_text = [&](const RECT &r) { return SameRect(r, text); };
+        const std::vector<RECT> lines = lines_of(text);
+        return std::ssize(lines) >= FEWEST_LINES && FillColumn(lines, Width(text)) &&
+               UsualHeight(c_.words.in(text)) < LARGE * c_.words.height() &&
+               std::none_of(frames_.begin(), frames_.end(), is_text) &&
+               std::none_of(texts_.begin(), texts_.end(), stands_beside);
+    }
+
     // Empty unless all columns that a text stands in the way of go on, two at least.
     RECT pause_at(const RECT &text) const
     {
+        if (is_paragraph(text))
+            return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
             return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&
                    !Contains(r, text);
