@@ -188,6 +188,32 @@ void read_word(Pix *picture, const reading::Box &room, bool isVertical, const re
     }
 }
 
+// Whether the lines that were found hold all the ink, but for specks.
+bool holds_all(tesseract::PageIterator &found, Pix *ink)
+{
+    constexpr float SPECKS = 0.02f; // share of the ink
+    const PixPtr rest = made(pixCopy(nullptr, ink));
+    do {
+        reading::Box line;
+        if (found.BoundingBox(tesseract::RIL_TEXTLINE, &line.left, &line.top, &line.right, &line.bottom))
+            pixRasterop(rest.get(), line.left, line.top, line.width(), line.height(), PIX_CLR, nullptr, 0, 0);
+    } while (found.Next(tesseract::RIL_TEXTLINE));
+    int all = 0, left = 0;
+    pixCountPixels(ink, &all, nullptr);
+    pixCountPixels(rest.get(), &left, nullptr);
+    return float(left) <= SPECKS * float(all);
+}
+
+// Taken for a single block, Korean syllables stay whole, but sometimes a row of a table is left out.
+void find_lines_of_column(tesseract::TessBaseAPI &engine, int resolution)
+{
+    const PixPtr text(engine.GetThresholdedImage()); // the first layout took the ruling lines out
+    show(engine, text.get(), resolution, tesseract::PSM_SINGLE_BLOCK);
+    const std::unique_ptr<tesseract::PageIterator> found(engine.AnalyseLayout(true));
+    if (!found || !holds_all(*found, text.get()))
+        show(engine, text.get(), resolution, tesseract::PSM_SINGLE_COLUMN);
+}
+
 std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *picture, bool isVertical,
                                        const reading::Model &model, const Place &zone, const std::atomic<bool> &stopped)
 {
@@ -306,7 +332,7 @@ Zone PageReader::read_zone(Pix *page, const std::string &model, const Place &pla
     if (zone.isVertical)
         show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_BLOCK_VERT_TEXT);
     else if (!has_columns(layout, resolution))
-        show(*engine, picture.get(), resolution, tesseract::PSM_SINGLE_COLUMN);
+        find_lines_of_column(*engine, resolution);
     const auto loaded = model_of(zone.isVertical ? model + "_vert" : model);
     const auto read = [&] {
         zone.paragraphs = read_paragraphs(*engine, picture.get(), zone.isVertical, *loaded->model, place, stopped);

@@ -127,6 +127,31 @@ TEST_CASE("Asian pages are found, read and written")
     CHECK_FALSE(std::filesystem::exists(mode.document));
 }
 
+TEST_CASE("No cell of a ruled table is lost on an Asian page, and no ruling line is read")
+{
+    const AsianMode mode;
+    OcrAsnSetLanguages(3, 0);
+    const std::u32string cells[4][3] = {{U"품명", U"수량", U"금액"},
+                                        {U"사무용 책상", U"19", U"935,000"},
+                                        {U"회전 의자", U"30", U"902,000"},
+                                        {U"합계", U"49", U"1837,000"}};
+    constexpr int LEFT = 150, TOP = 150, WIDTH = 400, HEIGHT = 90, THICK = 3;
+    Sheet sheet(1500, 1000, 300);
+    sheet.font(CJK, 11);
+    for (int row = 0; row <= 4; ++row)
+        sheet.rule(LEFT, TOP + HEIGHT * row, 3 * WIDTH, THICK);
+    for (int column = 0; column <= 3; ++column)
+        sheet.rule(LEFT + WIDTH * column, TOP, THICK, 4 * HEIGHT);
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 3; ++column) {
+            sheet.move(LEFT + WIDTH * column + 30, TOP + HEIGHT * row + 60);
+            sheet.write(cells[row][column]);
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    CHECK(mode.written() == "품명 수량 금액\n사무용 책상 19 935,000\n회전 의자 30 902,000\n합계 49 1837,000\n");
+}
+
 TEST_CASE("the way up of an Asian page shows in its signs")
 {
     start_library();
