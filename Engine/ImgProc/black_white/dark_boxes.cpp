@@ -498,7 +498,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
                 take(std::move(ground));
     for (const auto &[title, onBlack] : photograph ? find_titles(cut.get(), page) : std::vector<Title>())
         if (std::none_of(grounds_.begin(), grounds_.end(),
-                         [&](const DarkGround &other) { return Overlap(other.box, title); }))
+                         [&, title = title](const DarkGround &other) { return Overlap(other.box, title); }))
             grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut.get()), title));
 }
 
