@@ -47,7 +47,7 @@ public:
     // Once finished: those of patterned paper, if the page lies on some.
     std::vector<uint8_t> thresholds_on_pattern() const
     {
-        return follow_ && rules_.grounds.empty() ? thresholds_below_pattern(cut_) : std::vector<uint8_t>();
+        return follow_ && rules_.grounds.empty() ? thresholds_below_pattern(cut_, cells_) : std::vector<uint8_t>();
     }
 
     // For the whole process: whether cells learn from their neighbours.

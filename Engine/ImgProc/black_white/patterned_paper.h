@@ -9,5 +9,5 @@
 
 #include "ImgProc/black_white/even_grounds.h"
 
-// One for each cell, between the print and the pattern. Empty for other paper.
-std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells);
+// One for each cell, line by line, between the print and the pattern. Empty for other paper.
+std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells, int columns);
