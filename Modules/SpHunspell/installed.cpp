@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <dirent.h>
 #include <filesystem>
+#include <memory>
 #include <tuple>
 
 #include "zovfile.h"
@@ -56,6 +58,16 @@ bool is_additional(const std::string &name)
     return part != name.npos && std::islower(uint8_t(name.c_str()[part + 1]));
 }
 
+// The library's own iterator ends the program when memory for a name is missing.
+std::vector<fs::path> files_in(const fs::path &folder)
+{
+    std::vector<fs::path> files;
+    const std::unique_ptr<DIR, int (*)(DIR *)> entries(opendir(folder.c_str()), closedir);
+    while (const dirent *entry = entries ? readdir(entries.get()) : nullptr)
+        files.push_back(folder / entry->d_name);
+    return files;
+}
+
 // Its own affixes, else those of another dictionary of the language in the same folder or the system's.
 std::string affixes_for(const fs::path &words)
 {
@@ -65,12 +77,10 @@ std::string affixes_for(const fs::path &words)
     if (fs::exists(own))
         return own.string();
     for (const fs::path &folder : {words.parent_path(), fs::path(SYSTEM_FOLDER)}) {
-        std::error_code none;
-        for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
-            bool fits =
-                file.path().extension() == ".aff" && begins_with_locale(file.path().stem().string(), language.c_str());
-            if (fits && (found.empty() || file.path().string() < found))
-                found = file.path().string();
+        for (const fs::path &file : files_in(folder)) {
+            bool fits = file.extension() == ".aff" && begins_with_locale(file.stem().string(), language.c_str());
+            if (fits && (found.empty() || file.string() < found))
+                found = file.string();
         }
         if (!found.empty())
             break;
@@ -81,15 +91,15 @@ std::string affixes_for(const fs::path &words)
 void add_folder(const fs::path &folder, std::vector<DictionaryFiles> &list, std::vector<fs::path> &seen)
 {
     std::error_code none;
-    for (const fs::directory_entry &file : fs::directory_iterator(folder, none)) {
-        if (file.path().extension() != ".dic" || locale_of(file.path().stem().string()) == std::size(LOCALES))
+    for (const fs::path &file : files_in(folder)) {
+        if (file.extension() != ".dic" || locale_of(file.stem().string()) == std::size(LOCALES))
             continue;
-        fs::path target = fs::canonical(file.path(), none); // countries that share a dictionary are links
-        bool isOwn = target.filename() == file.path().filename();
+        fs::path target = fs::canonical(file, none); // countries that share a dictionary are links
+        bool isOwn = target.filename() == file.filename();
         if (none || !isOwn || std::find(seen.begin(), seen.end(), target) != seen.end())
             continue;
         seen.push_back(target);
-        list.push_back(dictionary_at(file.path().string()));
+        list.push_back(dictionary_at(file.string()));
         if (list.back().affixes.empty())
             list.pop_back();
     }
