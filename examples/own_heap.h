@@ -9,9 +9,6 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-// For many pages: their threads would wait for each other at one heap.
-inline void keep_two_heaps() { mallopt(M_ARENA_MAX, 2); }
-
 inline void keep_one_heap()
 {
     constexpr int STEP = 64 << 20, LARGE_PAGE = 2 << 20; // bytes

@@ -3,7 +3,7 @@
 // This is all that a host program has to do: start the library, load a page, prepare it, find its zones, recognise
 // it into a result file, and at the end make the document of that file.
 
-#include <atomic>
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
@@ -14,19 +14,20 @@
 #include <fstream>
 #include <future>
 #include <mutex>
-#include <new>
 #include <string>
-#include <sys/mman.h>
 #include <system_error>
+#include <thread>
 #include <unistd.h>
+#include <utility>
 
 #include "document_format.h"
+#include "helping_process.h"
 #include "imf.h"
 #include "languages.h"
 #include "own_heap.h"
+#include "pages_in_turn.h"
 #include "photograph.h"
 #include "resolution.h"
-#include "second_process.h"
 #include "zovapi.h"
 
 namespace {
@@ -103,9 +104,8 @@ bool check_files(const char *image, const char *document)
 
 volatile std::sig_atomic_t stopSignal = 0;
 bool onTerminal = false;
-int pageCount = 1;
-std::atomic<int> onePage{0}, *pagesDone = &onePage; // by all processes
-thread_local bool worksAhead = false;               // on the next page, whose progress is not shown
+const PagesInTurn *allPages = nullptr;
+thread_local bool worksAhead = false; // on the next page, whose progress is not shown
 
 // The library takes its files away when it is stopped; a second signal ends the program at once.
 void stop_on_signals()
@@ -127,12 +127,14 @@ void clear_progress()
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
-    const int page = *pagesDone + 1;
-    if (onTerminal && !worksAhead && page > pageCount)
-        std::fprintf(stderr, "\rWriting the document   ");
-    else if (onTerminal && !worksAhead && progress->process < 6 && steps[progress->process][0])
-        std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", page, pageCount, steps[progress->process],
-                     progress->percent);
+    if (onTerminal && !worksAhead && allPages) {
+        const int page = allPages->read() + 1, last = allPages->last();
+        if (page > last)
+            std::fprintf(stderr, "\rWriting the document   ");
+        else if (progress->process < 6 && steps[progress->process][0])
+            std::fprintf(stderr, "\rPage %d of %d: %s %u%%   ", page, last, steps[progress->process],
+                         progress->percent);
+    }
     return stopSignal ? ZOV_STOPPED : ZOV_OK;
 }
 
@@ -206,12 +208,12 @@ bool lost_text(HIMG image)
     return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
 }
 
-// What is kept until the document is written, in a folder of its own. One page is loaded at a time.
+// What is kept until the document is written, in a folder of its own.
 struct Work {
     std::string folder;
-    mutable std::mutex loading{};
     std::string result() const { return folder + "/result"; }
-    std::string photograph() const { return folder + "/page.jpg"; }
+    std::string result(int page) const { return result() + std::to_string(page); }
+    std::string photograph() const { return folder + "/page" + std::to_string(getpid()) + ".jpg"; }
 };
 
 struct Page {
@@ -223,7 +225,8 @@ struct Page {
 
 Page load_page(const char *file, int number, const Work &work)
 {
-    const std::lock_guard turn(work.loading);
+    static std::mutex loading; // one page at a time
+    const std::lock_guard turn(loading);
     Page page;
     ZovSetError(ZOV_OK, 0, "");
     page.damage = ZovLoadImgFilePage(file, number, &page.image);
@@ -257,13 +260,14 @@ Page prepare_page(const char *file, int number, const Work &work)
 
 std::future<Page> prepare_ahead(const char *file, int number, const Work &work)
 {
+    const auto prepare = [=, &work] { return prepare_page(file, number, work); };
     try {
-        return std::async(std::launch::async, [=, &work] {
+        return std::async(std::launch::async, [=] {
             worksAhead = true;
-            return prepare_page(file, number, work);
+            return prepare();
         });
-    } catch (const std::system_error &) { // no thread is left: it will be prepared when its turn comes
-        return {};
+    } catch (const std::system_error &) { // no thread is left: it is prepared when its turn comes
+        return std::async(std::launch::deferred, prepare);
     }
 }
 
@@ -274,142 +278,173 @@ bool ends_all(ZOVERR code)
            code == ZOV_TXT_RESULT_FILE;
 }
 
-struct Outcome {
-    int withText = 0, damaged = 0;
-    bool ended = false; // before the last page
-};
-
 // The next pages are prepared side by side while this one is recognised, and the library begins with their letters.
 class PagesAhead {
 public:
-    PagesAhead(const char *file, int last, const Work &work) : file_(file), last_(last), work_(work) {}
+    PagesAhead(const char *file, const Work &work, PagesInTurn &pages, size_t most)
+        : file_(file), work_(work), turns_(pages), most_(most)
+    {
+    }
     ~PagesAhead()
     {
-        for (std::future<Page> &page : pages_)
+        for (auto &[number, page] : pages_)
             if (const HIMG image = page.get().image)
                 ZovFreeImg(image);
     }
 
-    Page take(int number)
+    // The number of the next page, or 0 when none is left.
+    int take(Page &page)
     {
-        Page page;
+        int number;
         if (pages_.empty()) {
-            page = prepare_page(file_, number, work_);
+            number = turns_.take();
+            if (!number)
+                return 0;
+            page = prepare_page(file_, number - 1, work_);
         } else {
-            page = pages_.front().get();
+            number = pages_.front().first;
+            page = pages_.front().second.get();
             pages_.pop_front();
         }
         IMG_INFO info{};
         lastIsSmall_ = page.image && ZovGetImgInfo(page.image, &info) == ZOV_OK && info.bitsPerPixel == 1;
-        return page;
-    }
-    void go_on(int next)
-    {
-        for (next += int(pages_.size()); next < last_ && has_room_for(next) && !stopSignal; ++next) {
-            std::future<Page> page = prepare_ahead(file_, next, work_);
-            if (!page.valid())
-                return;
-            pages_.push_back(std::move(page));
-        }
+        go_on();
+        return number;
     }
 
 private:
-    // Grey pages take some 20 MB each, black-and-white ones 5. To ask the file takes time, so the last page has to be such a
-    // one, too.
-    bool has_room_for(int next) const
+    void go_on()
     {
-        constexpr size_t MOST = 3, MOST_SMALL = 6;
+        while (pages_.size() < (lastIsSmall_ ? 2 * most_ : most_) && !stopSignal) {
+            const int number = turns_.take();
+            if (!number)
+                return;
+            pages_.emplace_back(number, prepare_ahead(file_, number - 1, work_));
+            lastIsSmall_ = lastIsSmall_ && (pages_.size() <= most_ || is_small(number)); // to ask the file takes time
+        }
+    }
+    bool is_small(int number) const
+    {
         IMG_INFO page{};
         int32_t format = 0, paletted = 0;
-        return pages_.size() < MOST ||
-               (pages_.size() < MOST_SMALL && lastIsSmall_ &&
-                ZovGetImgFilePageInfo(file_, next, &page, &format, &paletted) == ZOV_OK && page.bitsPerPixel == 1);
+        return ZovGetImgFilePageInfo(file_, number - 1, &page, &format, &paletted) == ZOV_OK && page.bitsPerPixel == 1;
     }
 
     const char *const file_;
-    const int last_;
     const Work &work_;
-    std::deque<std::future<Page>> pages_;
+    PagesInTurn &turns_;
+    const size_t most_; // grey pages take some 20 MB each; of black-and-white ones, with 5, it may be twice as many
+    std::deque<std::pair<int, std::future<Page>>> pages_;
     bool lastIsSmall_ = false;
 };
 
-Outcome read_pages(const char *file, int first, int last, const Work &work)
+PageOutcome read_page(const Page &page, const std::string &result)
 {
-    Outcome outcome;
-    PagesAhead ahead(file, last, work);
-    for (int number = first; number <= last && !outcome.ended; ++number) {
-        const Page page = ahead.take(number - 1);
-        ahead.go_on(number);
-        ZOVERR code = page.code, damage = page.damage;
-        if (code == ZOV_OK)
-            code = read_text(page.image, page.located, work.result().c_str());
-        if (page.image)
-            ZovFreeImg(page.image);
-        clear_progress();
-        ++*pagesDone;
-        if (stopSignal) {
-            outcome.ended = true;
-            break;
-        }
-        outcome.withText += code == ZOV_OK;
-        if (code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_NO_ZONES)
-            code = damage;
-        if (code == ZOV_OK)
-            continue;
-        std::fprintf(stderr, "Page %d of %s: %s.%s\n", number, file, reason(code).c_str(), advice(code));
-        ++outcome.damaged;
-        outcome.ended = code != damage && ends_all(code);
-    }
+    std::error_code ignored;
+    fs::remove(result, ignored); // of a process that died while it wrote
+    PageOutcome outcome;
+    ZOVERR code = page.code;
+    if (code == ZOV_OK)
+        code = read_text(page.image, page.located, result.c_str());
+    outcome.withText = code == ZOV_OK;
+    if (code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_NO_ZONES)
+        code = page.damage;
+    outcome.damaged = code != ZOV_OK;
+    outcome.endsAll = code != page.damage && ends_all(code);
+    if (outcome.damaged)
+        std::snprintf(outcome.reason, sizeof outcome.reason, "%s.%s", reason(code).c_str(), advice(code));
     return outcome;
 }
 
-// Puts the result file of further pages behind this one's.
-bool append_result(const Work &to, const Work &further)
+// The document as far as it is read.
+class Document {
+public:
+    Document(const char *file, const Work &work, const PagesInTurn &pages) : file_(file), work_(work), pages_(pages) {}
+
+    // Adds the pages that are read to the result file, and tells their damages, in their order.
+    void go_on()
+    {
+        clear_progress();
+        for (; !ended && next_ <= pages_.last() && pages_.is_read(next_); ++next_) {
+            const PageOutcome &page = pages_.outcome(next_);
+            withText += page.withText;
+            damaged += page.damaged;
+            if (page.damaged)
+                std::fprintf(stderr, "Page %d of %s: %s\n", next_, file_, page.reason);
+            ended = page.endsAll || !add_result();
+        }
+    }
+    bool is_complete() const { return next_ > pages_.last(); }
+
+    int withText = 0, damaged = 0;
+    bool ended = false; // before the last page
+
+private:
+    bool add_result()
+    {
+        const std::string result = work_.result(next_);
+        std::ifstream from(result, std::ios::binary);
+        std::ofstream all(work_.result(), std::ios::binary | std::ios::app);
+        if (from && !(all << from.rdbuf() && all.flush())) {
+            std::fprintf(stderr, "%s: %s\n", work_.result().c_str(), std::strerror(errno));
+            return false;
+        }
+        std::error_code ignored;
+        fs::remove(result, ignored);
+        return true;
+    }
+
+    const char *const file_;
+    const Work &work_;
+    const PagesInTurn &pages_;
+    int next_ = 1;
+};
+
+template <class AfterEach>
+void read_pages(const char *file, const Work &work, PagesInTurn &pages, size_t most_ahead, const AfterEach &after_each)
 {
-    std::ifstream from(further.result(), std::ios::binary);
-    std::ofstream all(to.result(), std::ios::binary | std::ios::app);
-    return !from || (all << from.rdbuf() && all.flush());
+    PagesAhead ahead(file, work, pages, most_ahead);
+    Page page;
+    while (const int number = ahead.take(page)) {
+        const PageOutcome outcome = read_page(page, work.result(number));
+        if (page.image)
+            ZovFreeImg(page.image);
+        if (stopSignal)
+            return;
+        pages.set_read(number, outcome);
+        after_each();
+    }
 }
 
-// A process recognises one page at a time, and that leaves a third of the cores idle. So a second one reads the last half of
-// a long document.
-Outcome read_document(const char *file, const Work &work)
+// A process recognises one page at a time, and that leaves many cores idle. So others help with a long document.
+Document read_document(const char *file, const Work &work, PagesInTurn &pages)
 {
-    constexpr int LONG = 12; // pages; fewer are read sooner than a second process has its start behind it
-    const Work rest{work.folder + "/rest"};
-    void *const shared =
-        pageCount < LONG ? MAP_FAILED
-                         : mmap(nullptr, sizeof *pagesDone, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    std::error_code failure;
-    if (shared == MAP_FAILED || !fs::create_directory(rest.folder, failure))
-        return read_pages(file, 1, pageCount, work);
-    pagesDone = new (shared) std::atomic<int>(0);
-    keep_two_heaps();
+    constexpr int LONG = 12;           // pages; fewer are read sooner than a further process has its start behind it
+    constexpr unsigned CORES_BUSY = 2; // by a process
+    const size_t processes =
+        pages.last() < LONG ? 1 : std::clamp(std::thread::hardware_concurrency() / CORES_BUSY, 1u, 4u);
+    const size_t most_ahead = processes > 1 ? 2 : 3;
+    std::deque<HelpingProcess> helpers;
+    while (helpers.size() + 1 < processes)
+        helpers.emplace_back([&] {
+            onTerminal = false;
+            read_pages(file, work, pages, most_ahead, [] {});
+        });
 
-    const int half = (pageCount + 1) / 2;
-    SecondProcess<Outcome> second(rest.folder + "/messages", [&] {
-        onTerminal = false;
-        return read_pages(file, half + 1, pageCount, rest);
-    });
-    Outcome all = read_pages(file, 1, half, work);
-    if (all.ended)
-        return all;
-    const std::optional<Outcome> found = second.wait();
-    if (!found && !stopSignal) { // it did not start, or died
-        *pagesDone = half;
-        fs::remove(rest.result(), failure);
+    Document document(file, work, pages);
+    const auto go_on = [&document] { document.go_on(); };
+    read_pages(file, work, pages, most_ahead, go_on);
+    for (HelpingProcess &helper : helpers) {
+        if (stopSignal)
+            helper.stop();
+        helper.wait();
     }
-    const Outcome further = found ? *found : read_pages(file, half + 1, pageCount, rest);
-    if (found)
-        second.tell_messages();
-    all.withText += further.withText;
-    all.damaged += further.damaged;
-    all.ended = further.ended;
-    if (!all.ended && !append_result(work, rest)) {
-        std::fprintf(stderr, "%s: %s\n", work.result().c_str(), std::strerror(errno));
-        all.ended = true;
+    document.go_on();
+    if (!document.is_complete() && !document.ended) { // a process died
+        pages.take_again();
+        read_pages(file, work, pages, most_ahead, go_on);
     }
-    return all;
+    return document;
 }
 
 int cannot_write(const char *document, ZOVERR code)
@@ -424,13 +459,16 @@ int make_document(const char *file, const char *document, const char *format, co
     ZOVERR code = ZovSetTextFormat(format);
     if (code != ZOV_OK) // before minutes are spent on the pages
         return cannot_write(document, code);
-    code = ZovGetImgFilePageCount(file, &pageCount);
+    int count = 0;
+    code = ZovGetImgFilePageCount(file, &count);
     if (code != ZOV_OK) {
         std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
-    const Outcome pages = read_document(file, work);
-    if (pages.ended)
+    PagesInTurn turns(count);
+    allPages = &turns;
+    const Document pages = read_document(file, work, turns);
+    if (pages.ended || stopSignal)
         return 1;
     if (pages.withText == 0) {
         std::fprintf(stderr, "%s in %s; no document was written.\n",

@@ -36,3 +36,5 @@ if(QV_SANITIZE) # nobody can wait for a thread whose caller has ended
   set_tests_properties(API_thread_ends PROPERTIES
     ENVIRONMENT "ASAN_OPTIONS=detect_leaks=0;TSAN_OPTIONS=report_thread_leaks=0")
 endif()
+
+add_test(NAME API_long_document COMMAND sh ${folder}/host/long_document.sh $<TARGET_FILE:recognize>)

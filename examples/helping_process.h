@@ -1,0 +1,45 @@
+// A part of the work in a process of its own, which ends when this one does.
+#pragma once
+
+#include <cerrno>
+#include <csignal>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+class HelpingProcess {
+public:
+    template <class Work>
+    explicit HelpingProcess(const Work &work)
+    {
+        const pid_t parent = getpid();
+        process_ = fork();
+        if (process_ != 0)
+            return;
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        if (getppid() == parent)
+            work();
+        _exit(0);
+    }
+    HelpingProcess(const HelpingProcess &) = delete;
+    HelpingProcess &operator=(const HelpingProcess &) = delete;
+    ~HelpingProcess()
+    {
+        stop();
+        wait();
+    }
+
+    void stop() const // as a user would
+    {
+        if (process_ > 0)
+            kill(process_, SIGTERM);
+    }
+    void wait()
+    {
+        while (process_ > 0 && waitpid(process_, nullptr, 0) < 0 && errno == EINTR) {}
+        process_ = -1;
+    }
+
+private:
+    pid_t process_;
+};
