@@ -7,6 +7,7 @@
 
 #include "frames.h"
 #include "medians.h"
+#include "printed_rows.h"
 
 namespace handprint {
 namespace {
@@ -14,53 +15,6 @@ namespace {
 using namespace zones;
 
 Place moved(Place place, int x, int y) { return {place.left + x, place.top + y, place.width, place.height}; }
-
-// What is written into a box; rests of its frame and strokes from outside stay near the edge.
-std::optional<Blob> ink_inside(Pix *ink, const Place &box, int speck)
-{
-    constexpr float EDGE = 0.15f; // of a side
-    const int marginX = int(EDGE * float(box.width)), marginY = int(EDGE * float(box.height));
-    std::optional<Blob> written;
-    for (Blob &blob : find_blobs(clip(ink, box).get())) {
-        const Place &place = blob.place;
-        const bool isAtEdge = !place.left || !place.top || place.right() == box.width || place.bottom() == box.height;
-        const bool isOutside = place.right() <= marginX || place.bottom() <= marginY ||
-                               place.left >= box.width - marginX || place.top >= box.height - marginY;
-        if ((isAtEdge && isOutside) || std::max(place.width, place.height) < speck)
-            continue;
-        blob.place = moved(place, box.left, box.top);
-        written = written ? join(std::move(*written), std::move(blob)) : std::move(blob);
-    }
-    return written;
-}
-
-WrittenLine read_boxes(Pix *ink, const std::vector<Place> &boxes, int speck)
-{
-    WrittenLine line;
-    int gaps = 0;
-    for (const Place &box : boxes) {
-        if (std::optional<Blob> blob = ink_inside(ink, box, speck))
-            line.push_back({std::move(*blob), std::exchange(gaps, 0)});
-        else
-            ++gaps;
-    }
-    return line;
-}
-
-// Long level rules, on which people write; strokes that cross them stay whole.
-PixPtr without_rules(Pix *ink, int resolution)
-{
-    const PixPtr rules(pixOpenBrick(nullptr, ink, std::max(10, resolution / 2), 1));
-    int isEmpty = 1;
-    pixZero(rules.get(), &isEmpty);
-    if (isEmpty)
-        return PixPtr(pixClone(ink));
-    const int thickness = std::max(3, resolution / 40) | 1;
-    const PixPtr rest(pixSubtract(nullptr, ink, rules.get()));
-    const PixPtr closed(pixCloseSafeBrick(nullptr, rest.get(), 1, thickness));
-    const PixPtr crossings(pixAnd(nullptr, closed.get(), rules.get()));
-    return PixPtr(pixOr(nullptr, rest.get(), crossings.get()));
-}
 
 int shared_width(const Place &a, const Place &b) { return std::min(a.right(), b.right()) - std::max(a.left, b.left); }
 
@@ -176,30 +130,6 @@ std::vector<Blob> part_touching(Blob blob, int height, const std::function<float
     return best;
 }
 
-// The boxes of a line whose frames are not in the picture: the places that cut least ink.
-std::vector<Place> boxes_by_pitch(Pix *ink, const Place &line, const Boxes &boxes)
-{
-    const int pitch = boxes.width + boxes.space, width = pixGetWidth(ink);
-    const std::vector<int> counts = column_counts(clip(ink, {0, line.top, width, line.height}).get());
-    int best = 0, least = -1;
-    for (int offset = 0; offset < pitch; ++offset) {
-        int crossed = 0;
-        for (int x = offset; x < width; x += pitch)
-            crossed += counts[size_t(x)];
-        if (least < 0 || crossed < least) {
-            least = crossed;
-            best = offset;
-        }
-    }
-    std::vector<Place> places;
-    for (int left = best - pitch; left < width; left += pitch) {
-        const int from = std::max(0, left), to = std::min(width, left + pitch);
-        if (to > from && to > line.left && from < line.right())
-            places.push_back({from, line.top, to - from, line.height});
-    }
-    return places;
-}
-
 // A gap that is wide for digits, and wide for this writer.
 void mark_gaps(WrittenLine &line, int height)
 {
@@ -234,34 +164,219 @@ WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::functi
     return line;
 }
 
+// The boxes of a line whose frames are not in the picture: the places that cut least ink.
+PrintedRow row_by_pitch(Pix *ink, const Place &line, const Boxes &boxes)
+{
+    const int pitch = boxes.width + boxes.space, width = pixGetWidth(ink);
+    const std::vector<int> counts = column_counts(clip(ink, {0, line.top, width, line.height}).get());
+    int best = 0, least = -1;
+    for (int offset = 0; offset < pitch; ++offset) {
+        int crossed = 0;
+        for (int x = offset; x < width; x += pitch)
+            crossed += counts[size_t(x)];
+        if (least < 0 || crossed < least) {
+            least = crossed;
+            best = offset;
+        }
+    }
+    return {float(best - pitch), float(pitch), 0, width / pitch + 2, line.top, line.bottom(), line.top, 0, true};
+}
+
+// A blob that reaches far into other boxes is cut at their borders.
+std::vector<Blob> cut_at_borders(Blob blob, const PrintedRow &row)
+{
+    constexpr float FAR = 0.25f; // of a box
+    const auto border = [&](int box) { return int(std::lround(row.left + row.pitch * float(box) - row.gap / 2)); };
+    const Place &place = blob.place;
+    const int reach = int(FAR * row.pitch), first = row.box_of(float(place.left + reach)),
+              last = row.box_of(float(place.right() - reach));
+    std::vector<Blob> pieces;
+    if (first >= last) {
+        pieces.push_back(std::move(blob));
+        return pieces;
+    }
+    for (int box = first; box <= last; ++box) {
+        const int from = box == first ? place.left : std::max(place.left, border(box)),
+                  to = box == last ? place.right() : std::min(place.right(), border(box + 1));
+        if (from >= to)
+            continue;
+        for (Blob &piece : find_blobs(clip(blob.ink.get(), {from - place.left, 0, to - from, place.height}).get())) {
+            piece.place = moved(piece.place, from, place.top);
+            pieces.push_back(std::move(piece));
+        }
+    }
+    return pieces;
+}
+
+// What a line left that was taken out: a thin rest beside its place.
+bool is_rest(const Place &place, const PrintedRow &row)
+{
+    const int near = row.thickness + 3;
+    const auto lies_at = [&](int from, int to, float line) {
+        return float(from) >= line - float(near) && float(to) <= line + float(near);
+    };
+    if (lies_at(place.top, place.bottom(), float(row.bottom)) || lies_at(place.top, place.bottom(), float(row.top)))
+        return true;
+    const float box = std::round((float(place.left + place.right()) / 2 - row.left + row.gap / 2) / row.pitch),
+                side = row.left + box * row.pitch;
+    return 2 * place.height < row.bottom - row.top &&
+           (lies_at(place.left, place.right(), side) || lies_at(place.left, place.right(), side - row.gap));
+}
+
+struct InBox {
+    float middle; // of the box
+    Blob blob;
+};
+
+// One digit for each box of the row; what lies beside the row is left in `blobs`.
+std::vector<InBox> fill_boxes(const PrintedRow &row, std::vector<Blob> &blobs)
+{
+    std::vector<std::optional<Blob>> boxes(size_t(row.boxes));
+    std::vector<Blob> others;
+    for (Blob &blob : blobs)
+        for (Blob &piece : cut_at_borders(std::move(blob), row)) {
+            const int box = row.box_of(float(piece.place.left + piece.place.right()) / 2);
+            if (is_rest(piece.place, row))
+                continue;
+            if (box < 0 || box >= row.boxes) {
+                others.push_back(std::move(piece));
+                continue;
+            }
+            std::optional<Blob> &written = boxes[size_t(box)];
+            written = written ? join(std::move(*written), std::move(piece)) : std::move(piece);
+        }
+    blobs = std::move(others);
+    std::vector<InBox> digits;
+    for (size_t box = 0; box < boxes.size(); ++box)
+        if (boxes[box])
+            digits.push_back({row.left + row.pitch * (float(box) + 0.5f) - row.gap / 2, std::move(*boxes[box])});
+    return digits;
+}
+
+// Rows side by side, and what is written between and beside them: pale boxes are often seen in part.
+WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> blobs, int speck,
+                       const std::function<float(Pix *)> &strangeness)
+{
+    constexpr float SIGN = 0.35f; // of the height
+    std::vector<InBox> digits;
+    for (const PrintedRow &row : rows)
+        for (InBox &digit : fill_boxes(row, blobs))
+            digits.push_back(std::move(digit));
+    std::vector<int> heights;
+    for (const InBox &digit : digits)
+        heights.push_back(digit.blob.place.height);
+    const int height = std::max(speck, median(std::move(heights)));
+    for (Blob &blob : join_broken(join_pieces(std::move(blobs)), height, strangeness))
+        for (Blob &piece : part_touching(std::move(blob), height, strangeness))
+            if (2 * piece.place.height > height)
+                digits.push_back({float(piece.place.left + piece.place.right()) / 2, std::move(piece)});
+    std::stable_sort(digits.begin(), digits.end(), [](const InBox &a, const InBox &b) { return a.middle < b.middle; });
+    WrittenLine line;
+    float last = rows.front().left - rows.front().pitch / 2;
+    for (InBox &digit : digits) {
+        const int gaps = int(std::lround((digit.middle - last) / rows.front().pitch)) - 1;
+        const bool isSign = float(std::max(digit.blob.place.width, digit.blob.place.height)) < SIGN * float(height);
+        last = digit.middle;
+        line.push_back({std::move(digit.blob), std::max(0, gaps), isSign});
+    }
+    return line;
+}
+
+Place place_of(const PrintedRow &row)
+{
+    return {int(row.left), row.top, int(row.right() - row.left), row.bottom - row.top};
+}
+
+// Single boxes, as rows of their own.
+std::vector<PrintedRow> single_boxes(const Zone &zone)
+{
+    std::vector<PrintedRow> rows;
+    for (const std::vector<Frame> &line : find_frames(zone, FrameShape::ANY))
+        for (const Frame &frame : line) {
+            const int thickness = std::max(1, frame.inner.left - frame.outer.left), half = thickness / 2;
+            rows.push_back({float(frame.outer.left + half), float(frame.outer.width - 2 * half), 0, 1,
+                            frame.outer.top + half, frame.outer.bottom() - 1 - half, frame.outer.top + half, thickness,
+                            true});
+        }
+    return rows;
+}
+
+// The ink that is written in and about the boxes of a line.
+std::vector<Blob> take_line(std::vector<Blob> &blobs, const std::vector<PrintedRow> &rows, int resolution)
+{
+    int top = rows.front().top, bottom = rows.front().bottom;
+    bool isClosed = true;
+    for (const PrintedRow &row : rows) {
+        top = std::min(top, row.top);
+        bottom = std::max(bottom, row.bottom);
+        isClosed &= row.isClosed;
+    }
+    if (!isClosed) // digits stand between the teeth of a comb, and above them
+        top = std::min(top, bottom - resolution * 2 / 5);
+    const auto isElsewhere = [&](const Blob &blob) {
+        const int middle = blob.place.top + blob.place.height / 2;
+        return middle < top || middle > bottom;
+    };
+    const auto rest = std::stable_partition(blobs.begin(), blobs.end(), isElsewhere);
+    std::vector<Blob> taken(std::make_move_iterator(rest), std::make_move_iterator(blobs.end()));
+    blobs.erase(rest, blobs.end());
+    std::stable_sort(taken.begin(), taken.end(),
+                     [](const Blob &a, const Blob &b) { return a.place.left < b.place.left; });
+    return taken;
+}
+
+std::vector<Blob> find_strokes(Pix *ink, int speck)
+{
+    std::vector<Blob> blobs = find_blobs(ink);
+    std::erase_if(blobs, [&](const Blob &blob) { return std::max(blob.place.width, blob.place.height) < speck; });
+    return blobs;
+}
+
+std::vector<PrintedRow> take_out_boxes(Pix *ink, const Zone &zone)
+{
+    std::vector<PrintedRow> rows = find_printed_rows(ink, zone.resolution);
+    erase_rows(ink, rows);
+    const std::vector<PrintedRow> single =
+        single_boxes({PixPtr(pixClone(ink)), zone.resolution, zone.fillingMethod, zone.enlarged});
+    erase_rows(ink, single);
+    rows.insert(rows.end(), single.begin(), single.end());
+    return rows;
+}
+
 } // namespace
 
 std::vector<WrittenLine> find_digits(const Zone &zone, const Boxes &boxes,
                                      const std::function<float(Pix *)> &strangeness)
 {
-    const int speck = std::max(3, zone.resolution / 40), leastHeight = zone.resolution / 16;
+    const int speck = std::max(3, zone.resolution / 40), leastHeight = zone.resolution / 16,
+              middle = pixGetWidth(zone.ink.get()) / 2;
+    float slope = slope_of_lines(zone.ink.get(), zone.resolution);
+    PixPtr ink = made(slope != 0 ? pixVShear(nullptr, zone.ink.get(), middle, -std::atan(slope), L_BRING_IN_WHITE)
+                                 : pixCopy(nullptr, zone.ink.get()));
+    std::vector<PrintedRow> rows = take_out_boxes(ink.get(), zone);
+    if (!erase_rules(ink.get(), zone.resolution) && rows.empty() && slope != 0) { // it was the writing's
+        ink = made(pixCopy(nullptr, zone.ink.get()));
+        slope = 0;
+    }
+    std::vector<Blob> blobs = find_strokes(ink.get(), speck);
     std::vector<WrittenLine> lines;
-    for (const std::vector<Frame> &row : find_frames(zone, FrameShape::ANY)) {
-        std::vector<Place> places;
-        for (const Frame &frame : row)
-            places.push_back(frame.inner);
-        lines.push_back(read_boxes(zone.ink.get(), places, speck));
-    }
-    if (!lines.empty())
-        return lines;
-
-    const PixPtr ink = without_rules(zone.ink.get(), zone.resolution);
-    std::vector<Blob> blobs = find_blobs(ink.get());
-    std::erase_if(blobs, [&](const Blob &blob) { return std::max(blob.place.width, blob.place.height) < speck; });
-    for (std::vector<Blob> &row : in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; })) {
-        Place line = row.front().place;
-        for (const Blob &blob : row)
-            line = united(line, blob.place);
-        if (boxes.width > 0)
-            lines.push_back(read_boxes(ink.get(), boxes_by_pitch(ink.get(), line, boxes), speck));
-        else
-            lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
-    }
+    for (const std::vector<PrintedRow> &line : in_lines(rows, place_of))
+        lines.push_back(read_boxes(line, take_line(blobs, line, zone.resolution), speck, strangeness));
+    if (rows.empty())
+        for (std::vector<Blob> &row : in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; })) {
+            Place line = row.front().place;
+            for (const Blob &blob : row)
+                line = united(line, blob.place);
+            if (boxes.width > 0)
+                lines.push_back(read_boxes({row_by_pitch(ink.get(), line, boxes)}, std::move(row), speck, strangeness));
+            else
+                lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
+        }
+    for (WrittenLine &line : lines)
+        for (Written &digit : line) {
+            Place &place = digit.blob.place;
+            place.top += int(std::lround(slope * float(place.left + place.width / 2 - middle)));
+        }
     return lines;
 }
 

@@ -1,6 +1,7 @@
 // Where the digits of a zone are.
 //
-// On a form each frame holds one. Boxes that the scanner does not see are found by their pitch, when the host names it.
+// On a form each box holds one, and so does each place of a comb. Pale boxes are often seen in part: what stands beside
+// them counts as well. Boxes that the scanner does not see are found by their pitch, when the host names it.
 // Otherwise the blobs of a line are the digits: pieces above each other go together, and what is too wide is cut where
 // that gives better digits.
 #pragma once

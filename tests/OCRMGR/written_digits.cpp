@@ -60,18 +60,42 @@ struct Count {
     int right = 0, wrong = 0, rejected = 0;
 };
 
+// What a form prints for them: nothing, boxes side by side or apart, or teeth on a line.
+enum class Print { NOTHING, BOXES, APART, COMB, TALL_COMB };
+
+void print_boxes(Sheet &sheet, Print print, int left, int top, int pitch)
+{
+    constexpr int HEIGHT = 83, LINE = 3, GAP = 4;
+    const int tooth = print == Print::TALL_COMB ? HEIGHT : HEIGHT / 4;
+    switch (print) {
+    case Print::NOTHING: return;
+    case Print::BOXES:
+    case Print::APART:
+        for (int box = 0; box < 10; ++box) {
+            const int from = left + box * pitch, apart = print == Print::APART ? GAP : 0;
+            frame(sheet, {from + apart, top, from + pitch + LINE - apart, top + HEIGHT}, LINE);
+        }
+        return;
+    case Print::COMB:
+    case Print::TALL_COMB:
+        sheet.rule(left, top + HEIGHT - LINE, 10 * pitch + LINE, LINE);
+        for (int box = 0; box <= 10; ++box)
+            sheet.rule(left + box * pitch, top + HEIGHT - tooth, LINE, tooth);
+    }
+}
+
 // Every person writes the ten digits in a row, `pitch` pixels apart.
-Count read_rows(const People &people, Hand hand, bool inBoxes, int pitch)
+Count read_rows(const People &people, Hand hand, Print print, int pitch)
 {
     constexpr int PERSONS = 55, SIZE = 66, HEIGHT = 100;
     Sheet sheet(11 * pitch + 60, PERSONS * HEIGHT + 40, 300);
-    for (int person = 0; person < PERSONS; ++person)
+    for (int person = 0; person < PERSONS; ++person) {
+        print_boxes(sheet, print, 30, 20 + person * HEIGHT, pitch);
         for (int digit = 0; digit < 10; ++digit) {
             const int left = 30 + digit * pitch, top = 20 + person * HEIGHT;
-            if (inBoxes)
-                frame(sheet, {left, top, left + pitch + 3, top + 83}, 3);
             people.write(sheet, (digit + person) % 10, hand, person, left + (pitch - SIZE) / 2 + 1, top + 8, SIZE);
         }
+    }
     Page page(sheet);
     for (int person = 0; person < PERSONS; ++person)
         add_zone(page, {10, person * HEIGHT + 10, sheet.width() - 10, (person + 1) * HEIGHT + 10}, FM_ICR, RM_AUTO,
@@ -96,15 +120,18 @@ TEST_CASE("digits of people that the engine never saw")
     const People people;
     const struct {
         Hand hand;
-        bool inBoxes;
+        Print print;
         int pitch;
-    } cases[] = {{EUROPEAN, true, 75}, {EUROPEAN, false, 75}, {AMERICAN, true, 75}, {AMERICAN, false, 40}};
+    } cases[] = {{EUROPEAN, Print::BOXES, 75},    {EUROPEAN, Print::NOTHING, 75}, {AMERICAN, Print::BOXES, 75},
+                 {AMERICAN, Print::NOTHING, 40},  {AMERICAN, Print::APART, 75},   {AMERICAN, Print::COMB, 75},
+                 {EUROPEAN, Print::TALL_COMB, 75}};
     int right = 0, all = 0;
     for (const auto &c : cases) {
         CAPTURE(c.hand);
-        CAPTURE(c.inBoxes);
-        const Count count = read_rows(people, c.hand, c.inBoxes, c.pitch);
+        CAPTURE(int(c.print));
+        const Count count = read_rows(people, c.hand, c.print, c.pitch);
         CHECK(count.wrong <= 11);
+        CHECK(std::abs(count.right + count.wrong + count.rejected - 550) <= 5); // some touch each other
         right += count.right;
         all += 550;
     }

@@ -1,0 +1,389 @@
+#include "printed_rows.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <optional>
+
+#include "medians.h"
+
+namespace handprint {
+namespace {
+
+// In parts of an inch.
+constexpr float LEAST_PITCH = 0.1f, GREATEST_PITCH = 0.6f, GREATEST_HEIGHT = 0.6f, TOOTH = 0.03f, BROKEN = 0.03f,
+                LEAST_STROKE = 0.07f, LONG_STROKE = 0.13f, PEN = 0.03f, PRINTED = 0.018f; // the thickest line
+
+int pixels(float inches, int resolution) { return std::max(1, int(std::lround(inches * float(resolution)))); }
+
+bool is_black(Pix *ink, int x, int y)
+{
+    return x >= 0 && y >= 0 && x < pixGetWidth(ink) && y < pixGetHeight(ink) &&
+           GET_DATA_BIT(pixGetData(ink) + ptrdiff_t(y) * pixGetWpl(ink), x);
+}
+
+// Thin level strokes, also those that a scanner broke into dots.
+PixPtr level_strokes(Pix *ink, int resolution, float least)
+{
+    const PixPtr upright = made(pixOpenBrick(nullptr, ink, 1, pixels(PRINTED, resolution) + 3)),
+                 thin = made(pixSubtract(nullptr, ink, upright.get())),
+                 thick = made(pixDilateBrick(nullptr, thin.get(), 1, 3)),
+                 closed = made(pixCloseSafeBrick(nullptr, thick.get(), pixels(BROKEN, resolution) | 1, 1));
+    return made(pixOpenBrick(nullptr, closed.get(), pixels(least, resolution), 1));
+}
+
+struct Piece {
+    int y, from, to, inked;
+};
+
+// The stretches of a row of pixels that are mostly black. Where a digit stands on a line, its strokes bridge it.
+std::vector<Piece> pieces_of_row(Pix *strokes, Pix *ink, int y, int resolution)
+{
+    const int bridged = pixels(0.09f, resolution), least = pixels(2 * LEAST_PITCH, resolution);
+    std::vector<Piece> pieces;
+    int white = 0, black = 0; // since the last stroke
+    for (int x = 0, width = pixGetWidth(strokes); x < width; ++x) {
+        if (!is_black(strokes, x, y)) {
+            ++(is_black(ink, x, y) ? black : white);
+            continue;
+        }
+        if (pieces.empty() || white > bridged)
+            pieces.push_back({y, x, x, 0});
+        else
+            pieces.back().inked += black;
+        pieces.back().to = x + 1;
+        ++pieces.back().inked;
+        white = black = 0;
+    }
+    std::erase_if(pieces, [&](const Piece &piece) {
+        const int length = piece.to - piece.from;
+        return length < least || 10 * piece.inked < 7 * length;
+    });
+    return pieces;
+}
+
+int black_between(Pix *ink, int y, int from, int to)
+{
+    int black = 0;
+    for (int x = from; x < to; ++x)
+        black += is_black(ink, x, y);
+    return black;
+}
+
+// Of the rows that a line covers, the blackest.
+std::vector<Piece> find_level_lines(Pix *ink, int resolution)
+{
+    const int near = pixels(0.04f, resolution);
+    const PixPtr strokes = level_strokes(ink, resolution, LEAST_STROKE);
+    std::vector<Piece> lines;
+    for (int y = 0; y < pixGetHeight(ink); ++y)
+        for (Piece piece : pieces_of_row(strokes.get(), ink, y, resolution)) {
+            for (int i = pixels(PRINTED, resolution) + 3; i > 0; --i) { // the first and the last side
+                piece.from -= is_black(ink, piece.from - 1, y);
+                piece.to += is_black(ink, piece.to, y);
+            }
+            piece.inked = black_between(ink, y, piece.from, piece.to);
+            const auto same = std::find_if(lines.begin(), lines.end(), [&](const Piece &line) {
+                return piece.y - line.y <= near && piece.from < line.to && line.from < piece.to;
+            });
+            if (same == lines.end())
+                lines.push_back(piece);
+            else if (piece.inked > same->inked)
+                *same = piece;
+        }
+    return lines;
+}
+
+// How much each column looks like the foot of a thin upright line above a level one.
+std::vector<float> feet_above(Pix *ink, int bottom, int from, int to, int resolution)
+{
+    const int height = pixels(TOOTH, resolution), aside = pixels(PEN, resolution);
+    std::vector<float> inked;
+    for (int x = from - aside; x < to + aside; ++x) {
+        int black = 0;
+        for (int y = bottom - height; y < bottom; ++y)
+            black += is_black(ink, x, y);
+        inked.push_back(float(black) / float(height));
+    }
+    std::vector<float> feet;
+    for (size_t x = size_t(aside); x + size_t(aside) < inked.size(); ++x)
+        feet.push_back(inked[x] - std::min(inked[x - size_t(aside)], inked[x + size_t(aside)]));
+    return feet;
+}
+
+struct Lattice {
+    float left, pitch, gap;
+    int boxes;
+};
+
+// The feet of upright lines along a level one.
+class Feet {
+public:
+    Feet(std::vector<float> values, int origin) : values_(std::move(values)), origin_(origin) {}
+
+    // How clearly the sides of the boxes stand there, from 0 to 1; 0 when the first, the last or several others are
+    // missing, or two sides are one line.
+    float clearness(const Lattice &lattice) const
+    {
+        constexpr float SEEN = 0.4f, ENOUGH = 0.75f;
+        const float right = lattice.left + lattice.pitch * float(lattice.boxes) - lattice.gap;
+        if (at(lattice.left) < SEEN || at(right) < SEEN)
+            return 0;
+        int seen = 0, sides = 0;
+        float sum = 0;
+        const auto look = [&](float x) {
+            const float clear = at(x);
+            ++sides;
+            sum += clear;
+            seen += clear >= SEEN;
+        };
+        int joined = 0;
+        for (int box = 1; box < lattice.boxes; ++box) {
+            const float left = lattice.left + lattice.pitch * float(box);
+            look(left);
+            if (lattice.gap > 0) {
+                look(left - lattice.gap);
+                joined += !is_open_between(left - lattice.gap, left);
+            }
+        }
+        return float(seen) < ENOUGH * float(sides) || 3 * joined > lattice.boxes ? 0 : sum / float(std::max(1, sides));
+    }
+
+private:
+    float at(float x) const
+    {
+        constexpr int REACH = 2;
+        const int middle = int(std::lround(x)) - origin_, from = std::max(0, middle - REACH),
+                  to = std::min(int(values_.size()), middle + REACH + 1);
+        return from < to ? *std::max_element(values_.begin() + from, values_.begin() + to) : 0;
+    }
+    bool is_open_between(float left, float right) const
+    {
+        constexpr float OPEN = 0.2f;
+        const int from = int(std::lround(left)) - origin_ + 1, to = int(std::lround(right)) - origin_;
+        return from >= 0 && from < to && to <= int(values_.size()) &&
+               *std::min_element(values_.begin() + from, values_.begin() + to) < OPEN;
+    }
+
+    std::vector<float> values_;
+    int origin_;
+};
+
+// The narrowest boxes that are about as clear as the clearest: every second side is there as well.
+std::optional<Lattice> find_lattice(const Feet &feet, int from, int to, int resolution)
+{
+    constexpr float ALMOST = 0.92f, WIDEST_GAP = 0.35f;
+    constexpr int LEAST_GAP = 3;
+    const float length = float(to - from);
+    struct Tried {
+        Lattice lattice;
+        float clear;
+    };
+    std::vector<Tried> tried; // the best for each number of boxes
+    float most = 0;
+    for (int boxes = int(length / (LEAST_PITCH * float(resolution))); boxes >= 2; --boxes) {
+        Tried best{{}, 0};
+        for (int gap = 0; float(gap) <= WIDEST_GAP * length / float(boxes); gap += gap ? 1 : LEAST_GAP) {
+            const Lattice lattice = {float(from), (length + float(gap)) / float(boxes), float(gap), boxes};
+            if (lattice.pitch > GREATEST_PITCH * float(resolution))
+                break;
+            const float clear = feet.clearness(lattice);
+            if (clear > best.clear || (best.lattice.gap == 0 && clear > 0 && clear >= ALMOST * best.clear))
+                best = {lattice, clear};
+        }
+        tried.push_back(best);
+        most = std::max(most, best.clear);
+    }
+    for (const Tried &candidate : tried)
+        if (most > 0 && candidate.clear >= ALMOST * most)
+            return candidate.lattice;
+    return std::nullopt;
+}
+
+// Where an upright line that begins at (x, y) ends. It may lean a little.
+int top_of_side(Pix *ink, int x, int y, int resolution)
+{
+    const int highest = std::max(0, y - pixels(GREATEST_HEIGHT, resolution)), broken = pixels(BROKEN, resolution);
+    int top = y;
+    for (int at = y; at >= highest && top - at <= broken; --at)
+        for (const int aside : {0, -1, 1, -2, 2})
+            if (is_black(ink, x + aside, at)) {
+                x += aside / 2;
+                top = at;
+                break;
+            }
+    return top;
+}
+
+int thickness_of(Pix *ink, const Piece &line, int resolution)
+{
+    std::vector<int> runs;
+    const int reach = pixels(PEN, resolution);
+    for (int x = line.from; x < line.to; ++x) {
+        int top = line.y, bottom = line.y + 1;
+        if (!is_black(ink, x, line.y))
+            continue;
+        while (top > line.y - reach && is_black(ink, x, top - 1))
+            --top;
+        while (bottom < line.y + reach && is_black(ink, x, bottom))
+            ++bottom;
+        runs.push_back(bottom - top);
+    }
+    return std::max(1, median(std::move(runs)));
+}
+
+// Of boxes that are closed: a line above them that is as long.
+std::optional<Piece> top_of_boxes(const std::vector<Piece> &lines, const PrintedRow &row, int resolution)
+{
+    const int near = pixels(0.05f, resolution);
+    std::optional<Piece> top;
+    for (const Piece &line : lines) {
+        const int height = row.bottom - line.y;
+        if (height > pixels(LEAST_PITCH, resolution) && height < pixels(GREATEST_HEIGHT, resolution) &&
+            std::abs(float(line.from) - row.left) < float(near) && std::abs(float(line.to) - row.right()) < float(near))
+            top = line;
+    }
+    return top;
+}
+
+struct Point {
+    int x, y;
+};
+
+// Follows a line from `at` for `length` steps, and takes it out. Where a stroke crosses it, it stays; a stroke that ends
+// on it loses only the line.
+void erase_line(Pix *ink, Point at, Point step, int length, int thickness)
+{
+    const Point across = {step.y != 0, step.x != 0};
+    const int slack = std::max(2, thickness / 2);
+    const auto black = [&](int aside) { return is_black(ink, at.x + aside * across.x, at.y + aside * across.y); };
+    std::vector<Point> erased; // later, or the line's own ends would be strokes
+    for (int i = 0; i < length; ++i, at.x += step.x, at.y += step.y) {
+        int near = 0;
+        while (near <= slack && !black(near) && !black(-near))
+            ++near;
+        if (near > slack)
+            continue;
+        int from = black(near) ? near : -near, to = from + 1;
+        while (from > -4 * thickness - slack && black(from - 1))
+            --from;
+        while (to < 4 * thickness + slack && black(to))
+            ++to;
+        const int half = thickness / 2 + 1;
+        if (to - from > thickness + slack) {
+            if (from < -half - slack && to > half + slack + 1)
+                continue;
+            from = std::max(from, -half);
+            to = std::min(to, half + 1);
+        } else {
+            const int moved = (from + to - 1) / 2;
+            if (std::abs(moved) == 1) {
+                at.x += moved * across.x;
+                at.y += moved * across.y;
+                from -= moved;
+                to -= moved;
+            }
+        }
+        for (int aside = from; aside < to; ++aside)
+            erased.push_back({at.x + aside * across.x, at.y + aside * across.y});
+    }
+    for (const Point &point : erased)
+        CLEAR_DATA_BIT(pixGetData(ink) + ptrdiff_t(point.y) * pixGetWpl(ink), point.x);
+}
+
+} // namespace
+
+float slope_of_lines(Pix *ink, int resolution)
+{
+    constexpr float STEEPEST = 0.035f;
+    const PixPtr thick = level_strokes(ink, resolution, LONG_STROKE), strokes = made(pixAnd(nullptr, thick.get(), ink));
+    const int width = pixGetWidth(strokes.get()), height = pixGetHeight(strokes.get()),
+              words = pixGetWpl(strokes.get());
+    std::vector<uint8_t> counts; // of black pixels in each word
+    for (int i = 0; i < height * words; ++i)
+        counts.push_back(uint8_t(std::popcount(pixGetData(strokes.get())[i])));
+    const float step = 1 / float(std::max(width, 200));
+    float best = 0;
+    int64_t most = 0;
+    for (int turn = 0; float(turn) * step <= STEEPEST; ++turn)
+        for (const float slope : {float(turn) * step, -float(turn) * step}) {
+            int64_t squares = 0;
+            for (int y = 0; y < height; ++y) {
+                int64_t sum = 0;
+                for (int word = 0; word < words; ++word) {
+                    const int at = y + int(std::lround(slope * float(32 * word + 16 - width / 2)));
+                    sum += at >= 0 && at < height ? counts[size_t(at * words + word)] : 0;
+                }
+                squares += sum * sum;
+            }
+            if (squares > most) {
+                most = squares;
+                best = slope;
+            }
+        }
+    return best;
+}
+
+std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
+{
+    std::vector<PrintedRow> rows;
+    const std::vector<Piece> lines = find_level_lines(ink, resolution);
+    for (const Piece &line : lines) {
+        const int thickness = thickness_of(ink, line, resolution), foot = line.y - thickness / 2 - 1, beyond = 4;
+        if (thickness > pixels(PRINTED, resolution))
+            continue;
+        const Feet feet(feet_above(ink, foot, line.from - beyond, line.to + beyond, resolution), line.from - beyond);
+        const std::optional<Lattice> lattice = find_lattice(feet, line.from, line.to, resolution);
+        if (!lattice)
+            continue;
+        std::vector<int> tops;
+        for (int box = 0; box < lattice->boxes; ++box)
+            tops.push_back(
+                top_of_side(ink, int(std::lround(lattice->left + lattice->pitch * float(box))), foot, resolution));
+        PrintedRow row = {lattice->left, lattice->pitch,          lattice->gap, lattice->boxes, 0,
+                          line.y,        median(std::move(tops)), thickness,    false};
+        const std::optional<Piece> top = top_of_boxes(lines, row, resolution);
+        row.top = top ? top->y : row.teeth;
+        row.isClosed = top.has_value();
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+void erase_rows(Pix *ink, const std::vector<PrintedRow> &rows)
+{
+    for (const PrintedRow &row : rows) {
+        const int left = int(std::lround(row.left)) - row.thickness,
+                  width = int(std::lround(row.right())) + row.thickness - left + 1;
+        const auto erase_side = [&](float x, int top) {
+            erase_line(ink, {int(std::lround(x)), row.bottom}, {0, -1}, row.bottom - top + 1, row.thickness);
+        };
+        for (int box = 0; box < row.boxes; ++box) {
+            const float side = row.left + row.pitch * float(box);
+            erase_side(side, box ? row.teeth : row.top);
+            if (row.gap > 0 || box + 1 == row.boxes)
+                erase_side(side + row.pitch - row.gap, box + 1 < row.boxes ? row.teeth : row.top);
+        }
+        erase_line(ink, {left, row.bottom}, {1, 0}, width, row.thickness);
+        if (row.isClosed)
+            erase_line(ink, {left, row.top}, {1, 0}, width, row.thickness);
+    }
+}
+
+bool erase_rules(Pix *ink, int resolution)
+{
+    constexpr float LONG = 0.5f;
+    bool found = false;
+    for (const Piece &line : find_level_lines(ink, resolution)) {
+        const int thickness = thickness_of(ink, line, resolution), length = line.to - line.from;
+        if (length < pixels(LONG, resolution) || 10 * line.inked < 8 * length ||
+            thickness > pixels(PRINTED, resolution))
+            continue;
+        erase_line(ink, {line.from, line.y}, {1, 0}, length, thickness);
+        found = true;
+    }
+    return found;
+}
+
+} // namespace handprint
