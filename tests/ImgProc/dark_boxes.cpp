@@ -16,24 +16,28 @@ TEST_CASE("white print on black stands in lines, the light in a photograph does 
         const char *what;
         bool inLines;
         int pictures; // small ones below the lines
+        int dust = 0; // specks
     };
-    for (const Case &k : {Case{"print", true, 0}, Case{"print and pictures", true, 6}, Case{"photograph", false, 0}}) {
+    for (const Case &k : {Case{"print", true, 0}, Case{"print and pictures", true, 6}, Case{"photograph", false, 0},
+                          Case{"a line in dust", true, 0, 30000}}) {
         CAPTURE(k.what);
         CImage page;
         page.Create({1600, 1200}, {300, 300}, 1);
         const RECT dark = {200, 200, 1400, 900};
         page.SetRect(&dark);
         std::mt19937 any(1);
-        for (int i = 0; i < 240; ++i) {
+        for (int i = 0; i < (k.dust ? 40 : 240); ++i) {
             const int x = k.inLines ? 260 + i % 40 * 27 : 260 + int(any() % 1060);
             const int y = k.inLines ? 260 + i / 40 * 100 : 260 + int(any() % 560);
-            const RECT light = {x, y, x + 18, y + 30};
+            const RECT light = {x, y, x + (k.dust ? 6 : 18), y + 30};
             page.ClearRect(&light);
         }
         for (int i = 0; i < k.pictures; ++i) {
             const RECT light = {260 + i * 180, 810, 420 + i * 180, 880};
             page.ClearRect(&light);
         }
+        for (int i = 0; i < k.dust; ++i)
+            page.SetPixel(200 + int(any() % 1200), 200 + int(any() % 700), 0);
         CHECK(DarkBoxes(&page, nullptr, 0).empty() == !k.inLines);
     }
 }

@@ -161,3 +161,25 @@ TEST_CASE("dots of a needle printer are joined to strokes, those that lead to a 
         CHECK(joined == isNeedlePrint);
     }
 }
+
+TEST_CASE("dots of a needle printer make the same strokes, whatever resolution their page claims")
+{
+    const PixPtr dotted = needles(1.6);
+    std::vector<int> inks;
+    for (const int resolution : {300, 166, 500}) {
+        const auto dots = image_of(dotted.get());
+        CImage page;
+        REQUIRE(page.Create(dots->Size(), {resolution, resolution}, 1));
+        REQUIRE(page.CopyRect(nullptr, dots.get(), nullptr, IMG_STRETCH_DELETE));
+        bool joined = false;
+        CHECK(JoinDots(&page, joined) == ZOV_OK);
+        CHECK(joined);
+        int ink = 0;
+        for (int y = 0; y < page.Height(); ++y)
+            for (int x = 0; x < page.Width(); ++x)
+                ink += page.GetPixel(x, y);
+        inks.push_back(ink);
+    }
+    CHECK(inks[1] == doctest::Approx(inks[0]).epsilon(0.05));
+    CHECK(inks[2] == doctest::Approx(inks[0]).epsilon(0.05));
+}

@@ -256,6 +256,8 @@ std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, con
             if (has_white_print(ground, page.image->YRes()))
                 return false;
             ground.read(page.source, page.image, page.enhancement, false);
+        } else if (!page.source) {
+            ground.clear_dust(page.image->YRes());
         }
         return !has_white_print(ground, page.image->YRes());
     });

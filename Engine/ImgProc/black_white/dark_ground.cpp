@@ -9,6 +9,7 @@
 #include <numeric>
 
 #include "IMG/answers.h"
+#include "ImgProc/cleaning/dust.h"
 #include "ImgProc/image_calls.h"
 #include "imgproc.h"
 
@@ -235,6 +236,14 @@ bool DarkGround::read(CImage *source, const CImage *page, int32_t enhancement, b
     letters &= ground;
     print = print_of(std::move(letters), ground.shrunk(worn), worn);
     return darker;
+}
+
+void DarkGround::clear_dust(int resolution)
+{
+    const std::unique_ptr<CImage> image = print.image(resolution);
+    check_code(ClearDust(image.get()));
+    print = BitPlane(LockedPixels(image.get()), image->Bounds());
+    light = print.count();
 }
 
 void DarkGround::turn(const BitmapView &page) const

@@ -22,6 +22,8 @@ struct DarkGround {
     // Finds the print anew in the grey page that a black-and-white one was made of. True when it is darker than the ground:
     // of a middle tint the page's thresholds may leave nothing but black.
     bool read(CImage *source, const CImage *page, int32_t enhancement, bool mayBeDarker = true);
+    // Copies have white dust on black.
+    void clear_dust(int resolution);
 };
 
 // What hangs together in black with that of the cells, no further than a cell away from them, and the white strokes in it.

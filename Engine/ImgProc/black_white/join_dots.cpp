@@ -20,7 +20,7 @@ namespace {
 
 constexpr double PINS_PER_INCH = 72;
 
-double pin_distance(const CImage *page) { return std::min(page->XRes(), page->YRes()) / PINS_PER_INCH; }
+double stated_pin_distance(const CImage *page) { return std::min(page->XRes(), page->YRes()) / PINS_PER_INCH; }
 
 std::vector<RECT> shapes_of(CImage *page, const RECT &area)
 {
@@ -52,13 +52,13 @@ int threshold_of(const std::vector<uint8_t> &shares)
     return level / 2;
 }
 
-std::unique_ptr<CImage> joined(CImage *image, const RECT &area)
+std::unique_ptr<CImage> joined(CImage *image, const RECT &area, double pin)
 {
     constexpr double SPREAD = 0.45; // of the pins' distance
     auto part = std::make_unique<CImage>();
     check(part->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
     const LockedPixels page(image), strokes(part.get());
-    const std::vector<uint8_t> shares = blur(page, area, SPREAD * pin_distance(image));
+    const std::vector<uint8_t> shares = blur(page, area, SPREAD * pin);
     const int threshold = threshold_of(shares);
     const uint8_t *share = shares.data();
     for (int y = 0; y < strokes.height; ++y) {
@@ -71,22 +71,48 @@ std::unique_ptr<CImage> joined(CImage *image, const RECT &area)
     return part;
 }
 
-// Strokes of a needle printer go on above or below nearly every dot. The dots that lead to a figure have nothing there, and few of
-// the small letters have whose page claims a wrong resolution.
-bool lie_in_strokes(std::vector<RECT> shapes, double pin)
+// From left to right.
+std::vector<RECT> dots_among(std::vector<RECT> shapes, double pin)
 {
-    constexpr double LARGEST = 2.5, APART = 0.9; // pins
-    const size_t all = shapes.size();
+    constexpr double LARGEST = 2.5; // pins
     std::erase_if(shapes, [=](const RECT &shape) { return std::max(Height(shape), Width(shape)) > LARGEST * pin; });
     std::sort(shapes.begin(), shapes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-    std::vector<bool> goesOn(shapes.size());
-    for (size_t i = 0; i < shapes.size(); ++i)
-        for (size_t k = i + 1; k < shapes.size() && shapes[k].left - shapes[i].right <= APART * pin; ++k) {
-            const int apart = std::max(shapes[i].top, shapes[k].top) - std::min(shapes[i].bottom, shapes[k].bottom);
+    return shapes;
+}
+
+// Strokes of a needle printer go on above or below nearly every dot. The dots that lead to a figure have nothing there, and few of
+// the small letters have whose page claims a wrong resolution.
+double share_in_strokes(const std::vector<RECT> &shapes, double pin)
+{
+    constexpr double APART = 0.9; // pins
+    const std::vector<RECT> dots = dots_among(shapes, pin);
+    std::vector<bool> goesOn(dots.size());
+    for (size_t i = 0; i < dots.size(); ++i)
+        for (size_t k = i + 1; k < dots.size() && dots[k].left - dots[i].right <= APART * pin; ++k) {
+            const int apart = std::max(dots[i].top, dots[k].top) - std::min(dots[i].bottom, dots[k].bottom);
             if (apart >= 0 && apart <= APART * pin)
                 goesOn[i] = goesOn[k] = true;
         }
-    return 2 * size_t(std::count(goesOn.begin(), goesOn.end(), true)) > all;
+    return double(std::count(goesOn.begin(), goesOn.end(), true)) / double(std::max(size_t{1}, shapes.size()));
+}
+
+// From a dot to the next in its stroke. Pictures state any resolution, or none.
+double pin_distance(const std::vector<RECT> &shapes, double stated)
+{
+    constexpr double FARTHEST = 3, SAME = 0.3; // pins
+    const std::vector<RECT> dots = dots_among(shapes, stated);
+    const double farthest = FARTHEST * stated;
+    std::vector<double> distances(dots.size(), farthest);
+    for (size_t i = 0; i < dots.size(); ++i)
+        for (size_t k = i + 1; k < dots.size() && dots[k].left - dots[i].left < farthest; ++k) {
+            const int across = dots[k].left - dots[i].left, down = std::abs(dots[k].top - dots[i].top);
+            if (const double apart = std::max(across, down); 2 * std::min(across, down) < apart)
+                for (const size_t dot : {i, k})
+                    distances[dot] = std::min(distances[dot], apart);
+        }
+    std::erase_if(distances, [=](double distance) { return distance >= farthest; });
+    const double found = median(std::move(distances));
+    return found == 0 || std::abs(found - stated) <= SAME * stated ? stated : found;
 }
 
 // Of letters or their pieces, in pins.
@@ -100,17 +126,23 @@ double usual_height(const std::vector<RECT> &shapes, double pin)
     return median(std::move(heights));
 }
 
-bool is_in_pieces(CImage *page, const RECT &area)
+constexpr double LEAST_IN_STROKES = 0.5;
+
+bool are_pieces(const std::vector<RECT> &shapes, double pin, double leastInStrokes = LEAST_IN_STROKES)
 {
-    constexpr size_t FEWEST = 12; // letters
-    constexpr double PIECE = 3.2, HIGHER = 1.7, LOWEST = 2,
-                     HIGHEST = 12; // five to nine dots, fewer where the part ends
-    const double pin = pin_distance(page);
+    constexpr double PIECE = 3.2; // pins
+    return usual_height(shapes, pin) <= PIECE && share_in_strokes(shapes, pin) > leastInStrokes;
+}
+
+bool is_in_pieces(CImage *page, const RECT &area, double pin)
+{
+    constexpr size_t FEWEST = 12;                            // letters
+    constexpr double HIGHER = 1.7, LOWEST = 2, HIGHEST = 12; // five to nine dots, fewer where the part ends
     const std::vector<RECT> before = shapes_of(page, area);
     const double height = usual_height(before, pin);
-    if (height > PIECE || !lie_in_strokes(before, pin))
+    if (!are_pieces(before, pin))
         return false;
-    const std::unique_ptr<CImage> strokes = joined(page, area);
+    const std::unique_ptr<CImage> strokes = joined(page, area, pin);
     const std::vector<RECT> after = shapes_of(strokes.get(), {0, 0, strokes->Width(), strokes->Height()});
     const double joinedHeight = usual_height(after, pin);
     return joinedHeight > HIGHER * height && joinedHeight >= LOWEST && joinedHeight <= HIGHEST &&
@@ -157,10 +189,17 @@ ZOVERR JoinDots(CImage *image, bool &done)
     done = false;
     return status_of([&] {
         const std::vector<RECT> parts = telling_parts(image);
-        if (parts.empty() || !is_in_pieces(image, parts.front()) || !is_in_pieces(image, parts.back()) ||
-            !is_in_pieces(image, parts[parts.size() / 2]))
+        if (parts.empty())
             return;
-        const std::unique_ptr<CImage> strokes = joined(image, {0, 0, image->Width(), image->Height()});
+        const double stated = stated_pin_distance(image);
+        const std::vector<RECT> shapes = shapes_of(image, parts.front());
+        if (!are_pieces(shapes, stated, LEAST_IN_STROKES / 2)) // with a wrong distance of the pins some are missed
+            return;
+        const double pin = pin_distance(shapes, stated);
+        if (!is_in_pieces(image, parts.front(), pin) || !is_in_pieces(image, parts.back(), pin) ||
+            !is_in_pieces(image, parts[parts.size() / 2], pin))
+            return;
+        const std::unique_ptr<CImage> strokes = joined(image, {0, 0, image->Width(), image->Height()}, pin);
         if (!shows_text(strokes.get(), false, 2))
             return;
         const LockedPixels from(strokes.get()), to(image);
