@@ -101,43 +101,45 @@ bool has_two_shades(CImage &page)
     return FEW * count(threshold - BETWEEN, threshold + BETWEEN) < dark && dark < count(threshold, 256);
 }
 
-// The squares of codes look like boxes with white print. Their zones stay as they were printed.
-class PrintedCodes {
+// The zones of some filling methods, as they were on the page.
+class KeptZones {
 public:
-    explicit PrintedCodes(CImage &page) : page_(page)
+    KeptZones(CImage &page, std::initializer_list<int32_t> fillingMethods) : page_(page)
     {
         for (int32_t i = 0; i < page.ZoneCount(); ++i) {
             const CZone &zone = page.Zone(i);
-            if (zone.fm != FM_BARCODE && zone.fm != FM_BARCODE2D)
+            if (std::find(fillingMethods.begin(), fillingMethods.end(), zone.fm) == fillingMethods.end())
                 continue;
-            codes_.push_back({zone.rect, std::make_unique<CImage>()});
-            check(codes_.back().second->GetImageArea(&page, &zone.rect, nullptr, IMG_STRETCH_DELETE));
+            zones_.push_back({zone.rect, std::make_unique<CImage>()});
+            check(zones_.back().second->GetImageArea(&page, &zone.rect, nullptr, IMG_STRETCH_DELETE));
         }
     }
     void put_back() const
     {
-        for (const auto &[rect, code] : codes_) {
-            const RECT all = code->Bounds();
-            check(page_.CopyRect(&rect, code.get(), &all, IMG_STRETCH_DELETE));
+        for (const auto &[rect, zone] : zones_) {
+            const RECT all = zone->Bounds();
+            check(page_.CopyRect(&rect, zone.get(), &all, IMG_STRETCH_DELETE));
         }
     }
 
 private:
     CImage &page_;
-    std::vector<std::pair<RECT, std::unique_ptr<CImage>>> codes_;
+    std::vector<std::pair<RECT, std::unique_ptr<CImage>>> zones_;
 };
 
 // Boxes first, as the layout saw them: a panel with several zones, a table's head, a bar between two paragraphs. What is
-// left are single zones.
+// left are single zones. The squares of codes look like boxes with white print, and so do answer fields that are filled in or
+// crossed.
 void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 {
     guarded([&] {
-        const PrintedCodes codes(bin);
+        const KeptZones codes(bin, {FM_BARCODE, FM_BARCODE2D}), marks(bin, {FM_OMR});
         dark_boxes_of(&bin, &source, enhancement)->turn(&bin);
         codes.put_back();
+        ImageAutoInvertZones(bin.Handle());
+        marks.put_back();
         return ZOV_OK;
     });
-    ImageAutoInvertZones(bin.Handle());
 }
 
 } // namespace

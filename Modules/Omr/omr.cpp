@@ -1,12 +1,12 @@
 // Marks on forms.
 //
-// A zone with printed frames gives a '1' or '0' for each; any other zone is a box itself. What counts is the ink inside,
+// A zone with printed fields gives a '1' or '0' for each; any other zone is a field itself. What counts is the ink inside,
 // whatever its shape. Strokes that only reach in from outside belong to a neighbour, and specks to nobody.
 #include <algorithm>
 #include <atomic>
 
 #include "blobs.h"
-#include "frames.h"
+#include "fields.h"
 #include "zovcore.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
@@ -35,45 +35,42 @@ bool reaches_in(const Place &blob, int width, int height)
                        blob.top < height - marginY);
 }
 
-float ink_share(Pix *ink, const Place &box, int resolution)
+// Of the room that a mark has.
+float ink_share(Pix *inside, int room, int resolution)
 {
     const int speck = std::max(1, resolution * resolution / 22500); // pixels of a 150th of an inch each way
     int black = 0;
-    for (const Blob &blob : find_blobs(clip(ink, box).get()))
-        if (blob.pixels > speck && reaches_in(blob.place, box.width, box.height))
+    for (const Blob &blob : find_blobs(inside))
+        if (blob.pixels > speck && reaches_in(blob.place, pixGetWidth(inside), pixGetHeight(inside)))
             black += blob.pixels;
-    return float(black) / float(box.width * box.height);
+    return float(black) / float(room);
 }
 
-Character judge(Pix *ink, const Place &box, const Place &whole, int resolution)
+Character judge(Pix *inside, int room, const Place &whole, int resolution)
 {
-    const float share = ink_share(ink, box, resolution), least = LEAST_INK[std::min(sensitivity.load(), 3u)];
+    const float share = ink_share(inside, room, resolution), least = LEAST_INK[std::min(sensitivity.load(), 3u)];
     const bool cancelled = filledIsEmpty && share > FILLED;
     const auto is_close = [&](float limit) { return share < limit * CLOSE && share > limit / CLOSE; };
     const bool isDoubtful = is_close(least) || (filledIsEmpty && is_close(FILLED));
     return {share > least && !cancelled ? u'1' : u'0', whole, uint8_t(isDoubtful ? LETTER_DOUBT_SUSPECT : 0)};
 }
 
-Lines read_marks(const Zone &zone)
+Lines read_marks(const Zone &zone, FieldFinder &finder)
 {
-    std::vector<std::vector<Frame>> rows;
-    if (frame != FRAME_NO)
-        rows = find_frames(zone, FrameShape::SQUARE);
     Lines lines;
-    if (rows.empty()) {
-        const Place whole = {0, 0, pixGetWidth(zone.ink.get()), pixGetHeight(zone.ink.get())};
-        Character mark = judge(zone.ink.get(), whole, whole, zone.resolution);
-        if (frame == FRAME_YES) // it must be there, and was not found
-            mark.doubt = LETTER_DOUBT_SUSPECT;
-        lines.push_back({{mark}});
+    if (frame != FRAME_NO)
+        for (const std::vector<Field> &row : finder.find(zone)) {
+            lines.emplace_back();
+            for (const Field &field : row)
+                lines.back().characters.push_back(judge(field.ink.get(), field.room, field.outer, zone.resolution));
+        }
+    if (!lines.empty())
         return lines;
-    }
-    for (const std::vector<Frame> &row : rows) {
-        lines.emplace_back();
-        for (const Frame &box : row)
-            lines.back().characters.push_back(judge(zone.ink.get(), box.inner, box.outer, zone.resolution));
-    }
-    return lines;
+    const Place whole = {0, 0, pixGetWidth(zone.ink.get()), pixGetHeight(zone.ink.get())};
+    Character mark = judge(zone.ink.get(), whole.width * whole.height, whole, zone.resolution);
+    if (frame == FRAME_YES || (frame == FRAME_AUTOMATIC && finder.has_outline())) // it must be there, and was not found
+        mark.doubt = LETTER_DOUBT_SUSPECT;
+    return {{{mark}}};
 }
 
 template <class Value>
@@ -95,5 +92,7 @@ ZOVERR OmrSetSensit(uint32_t value) { return set(sensitivity, value); }
 
 ZOVERR OmrRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
 {
-    return read(RM_OMR, {FM_OMR}, image, counts, progress, deliver, read_marks);
+    FieldFinder finder(image);
+    return read(RM_OMR, {FM_OMR}, image, counts, progress, deliver,
+                [&](const Zone &zone) { return read_marks(zone, finder); });
 }

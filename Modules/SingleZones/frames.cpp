@@ -110,24 +110,11 @@ std::vector<Candidate> all_frames(const Zone &zone, int mostLines = INT_MAX)
     return frames;
 }
 
-bool overlap(const Place &a, const Place &b)
-{
-    return std::min(a.right(), b.right()) > std::max(a.left, b.left) &&
-           std::min(a.bottom(), b.bottom()) > std::max(a.top, b.top);
-}
-
 // 0 for anything that may pass as a square.
 int crookedness(const Frame &frame)
 {
     const float ratio = std::abs(std::log(float(frame.outer.width) / float(frame.outer.height)));
     return int(ratio / 0.25f);
-}
-
-bool is_alike(const Place &a, const Place &b)
-{
-    constexpr float LIKE = 0.15f;
-    return std::abs(a.width - b.width) <= LIKE * float(b.width) &&
-           std::abs(a.height - b.height) <= LIKE * float(b.height);
 }
 
 // The straight parts of a 0 have no corners between them.
@@ -224,16 +211,16 @@ private:
     std::vector<std::vector<Entry>> squares_;
 };
 
-// How far lines sink, from frames of one size side by side.
-float slope_of(std::vector<Frame> frames)
+} // namespace
+
+float slope_of(std::vector<Place> places)
 {
-    std::stable_sort(frames.begin(), frames.end(),
-                     [](const Frame &a, const Frame &b) { return a.outer.left < b.outer.left; });
+    std::stable_sort(places.begin(), places.end(), [](const Place &a, const Place &b) { return a.left < b.left; });
     std::vector<float> slopes;
-    for (size_t i = 0; i < frames.size(); ++i) {
-        const Place &a = frames[i].outer;
-        for (size_t j = i + 1; j < frames.size() && frames[j].outer.left < a.right() + 2 * a.width; ++j) {
-            const Place &b = frames[j].outer;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const Place &a = places[i];
+        for (size_t j = i + 1; j < places.size() && places[j].left < a.right() + 2 * a.width; ++j) {
+            const Place &b = places[j];
             if (b.left + b.width / 2 > a.right() && 2 * std::abs(b.top - a.top) < a.height && is_alike(a, b)) {
                 slopes.push_back(float(b.top - a.top) / float(b.left - a.left));
                 break;
@@ -242,8 +229,6 @@ float slope_of(std::vector<Frame> frames)
     }
     return median(std::move(slopes));
 }
-
-} // namespace
 
 std::vector<std::vector<Frame>> find_frames(const Zone &zone, FrameShape wanted)
 {
@@ -271,12 +256,7 @@ std::vector<std::vector<Frame>> find_frames(const Zone &zone, FrameShape wanted)
             chosen.erase(other);
         chosen.add(frame);
     }
-    const std::vector<Frame> all = chosen.all();
-    return in_lines(all, [slope = slope_of(all)](const Frame &frame) {
-        Place place = frame.outer;
-        place.top -= int(std::lround(slope * float(place.left)));
-        return place;
-    });
+    return in_rows(chosen.all(), [](const Frame &frame) { return frame.outer; });
 }
 
 } // namespace zones

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 namespace zones {
@@ -17,6 +18,20 @@ inline Place united(const Place &a, const Place &b)
 {
     const int left = std::min(a.left, b.left), top = std::min(a.top, b.top);
     return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
+}
+
+inline bool overlap(const Place &a, const Place &b)
+{
+    return std::min(a.right(), b.right()) > std::max(a.left, b.left) &&
+           std::min(a.bottom(), b.bottom()) > std::max(a.top, b.top);
+}
+
+// In size.
+inline bool is_alike(const Place &a, const Place &b)
+{
+    constexpr float LIKE = 0.15f;
+    return float(std::abs(a.width - b.width)) <= LIKE * float(b.width) &&
+           float(std::abs(a.height - b.height)) <= LIKE * float(b.height);
 }
 
 // Sorts what has a place into lines, from left to right. Things of one line share half of the lower one's height with

@@ -95,3 +95,53 @@ TEST_CASE("boxes of a form that lies askew are read line by line")
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == std::string(17, '1') + " " + std::string(17, '0'));
 }
+
+TEST_CASE("round fields and brackets give a sign each, whether somebody marked none of them or all")
+{
+    start_library();
+    constexpr int WIDTH = 60, HEIGHT = 44;
+    const auto ring = [](double power) {
+        std::vector<POINT> points;
+        const auto bent = [&](double part) { return std::copysign(std::pow(std::abs(part), power), part); };
+        for (int i = 0; i <= 60; ++i)
+            points.push_back({int(std::lround(WIDTH / 2 * (1 + bent(std::cos(i * M_PI / 30))))),
+                              int(std::lround(HEIGHT / 2 * (1 + bent(std::sin(i * M_PI / 30)))))});
+        return points;
+    };
+    const struct {
+        const char *what;
+        std::vector<std::vector<POINT>> outline;
+    } shapes[] = {{"oval", {ring(1)}},
+                  {"with round corners", {ring(0.5)}},
+                  {"brackets",
+                   {{{10, 0}, {0, 0}, {0, HEIGHT}, {10, HEIGHT}},
+                    {{WIDTH - 10, 0}, {WIDTH, 0}, {WIDTH, HEIGHT}, {WIDTH - 10, HEIGHT}}}}};
+    const std::vector<POINT> tick = {{15, 20}, {28, 38}, {70, -12}},
+                             cross = {{-4, -6}, {64, 50}, {30, 22}, {64, -6}, {-4, 50}};
+    std::vector<POINT> filling;
+    for (int y = 2; y < HEIGHT; y += 3)
+        filling.push_back({y % 2 ? 4 : WIDTH - 4, y});
+    const std::vector<POINT> *const marks[2][5] = {{nullptr, &tick, nullptr, &cross, &filling},
+                                                   {&cross, &filling, &tick, &tick, &filling}};
+    for (const auto &shape : shapes) {
+        CAPTURE(shape.what);
+        Sheet sheet(1000, 400, 300);
+        const auto draw = [&](std::vector<POINT> points, int left, int top, int width) {
+            for (POINT &point : points)
+                point = {left + point.x, top + point.y};
+            stroke(sheet, points, width);
+        };
+        for (int row = 0; row < 2; ++row)
+            for (int i = 0; i < 5; ++i) {
+                for (const std::vector<POINT> &line : shape.outline)
+                    draw(line, 100 + 160 * i, 80 + 160 * row, 3);
+                if (marks[row][i])
+                    draw(*marks[row][i], 100 + 160 * i, 80 + 160 * row, 5);
+            }
+        Page page(sheet);
+        add_zone(page, {50, 50, 950, 150}, FM_OMR);
+        add_zone(page, {50, 210, 950, 310}, FM_OMR);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "01011 11111");
+    }
+}

@@ -1,0 +1,82 @@
+// Frames of four straight lines are found one by one, which cells need, as they share their sides. Any other outline is found
+// by the fields that nobody has marked.
+#include "fields.h"
+
+#include "blobs.h"
+#include "frames.h"
+
+namespace zones {
+namespace {
+
+std::vector<Field> find_framed(const Zone &zone)
+{
+    std::vector<Field> fields;
+    for (const std::vector<Frame> &row : find_frames(zone, FrameShape::SQUARE))
+        for (const Frame &box : row)
+            fields.push_back({box.outer, clip(zone.ink.get(), box.inner), box.inner.width * box.inner.height});
+    return fields;
+}
+
+int area_of(const std::vector<Field> &fields)
+{
+    int area = 0;
+    for (const Field &field : fields)
+        area += field.outer.width * field.outer.height;
+    return area;
+}
+
+bool has_room_for_two(const Zone &zone, const Place &field)
+{
+    return pixGetWidth(zone.ink.get()) >= 2 * field.width || pixGetHeight(zone.ink.get()) >= 2 * field.height;
+}
+
+// Those of a size, where there is none yet.
+void add_missing(std::vector<Field> &fields, std::vector<Field> &&others, const Place &size)
+{
+    const size_t found = fields.size();
+    for (Field &other : others)
+        if (is_alike(other.outer, size) &&
+            std::none_of(fields.begin(), fields.begin() + ptrdiff_t(found),
+                         [&](const Field &field) { return overlap(field.outer, other.outer); }))
+            fields.push_back(std::move(other));
+}
+
+} // namespace
+
+// Of all zones: in one of them, somebody may have marked every field.
+const std::optional<Outline> &FieldFinder::usual()
+{
+    if (isKnown_)
+        return usual_;
+    isKnown_ = true;
+    uint32_t counts[3] = {};
+    std::vector<Outline> untouched;
+    const auto ignore = [](const LETTER *) { return ZOV_OK; };
+    read(RM_OMR, {FM_OMR}, page_, counts, nullptr, ignore, [&](const Zone &zone) {
+        for (Outline &outline : find_untouched(zone))
+            untouched.push_back(std::move(outline));
+        return Lines();
+    });
+    usual_ = usual_of(untouched);
+    return usual_;
+}
+
+std::vector<Field> FieldFinder::find_all(const Zone &zone)
+{
+    std::vector<Field> framed = find_framed(zone);
+    const std::optional<Outline> own = usual_of(find_untouched(zone)), &outline = own ? own : usual();
+    if (!outline || (is_square(*outline) && framed.size() == 1 && !has_room_for_two(zone, framed[0].outer)))
+        return framed;
+    std::vector<Field> fields = find_fields(zone, *outline);
+    if (2 * area_of(framed) > 3 * area_of(fields)) // a table, and something round in a cell
+        return framed;
+    add_missing(fields, std::move(framed), outline->place);
+    return fields;
+}
+
+std::vector<std::vector<Field>> FieldFinder::find(const Zone &zone)
+{
+    return in_rows(find_all(zone), [](const Field &field) { return field.outer; });
+}
+
+} // namespace zones

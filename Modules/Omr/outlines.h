@@ -1,0 +1,34 @@
+// Answer fields of any shape: circles, ovals, boxes with round corners, brackets.
+//
+//   if (const std::optional<Outline> usual = usual_of(find_untouched(zone)))
+//       fields = find_fields(zone, *usual);
+//
+// The fields of a form are alike. Those that no pen has touched show the outline; the others are found by it, whatever was
+// drawn into them or across them.
+#pragma once
+
+#include <optional>
+
+#include "zone_reader.h"
+
+namespace zones {
+
+struct Outline {
+    Place place;
+    PixPtr line;   // as large as the place
+    bool isClosed; // no brackets
+};
+
+struct Field {
+    Place outer;
+    PixPtr ink; // inside the outline
+    int room;   // pixels that a mark could have there
+};
+
+std::vector<Outline> find_untouched(const Zone &zone);
+bool is_square(const Outline &outline);
+// What those have in common that are alike and cover most.
+std::optional<Outline> usual_of(const std::vector<Outline> &outlines);
+std::vector<Field> find_fields(const Zone &zone, const Outline &outline);
+
+} // namespace zones
