@@ -10,7 +10,9 @@
 #include "Platform/locks.h"
 #include "answer_value.h"
 #include "digits.h"
+#include "page_ink.h"
 #include "segments.h"
+#include "zone_reader.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -74,13 +76,26 @@ zones::Character read_digit(const Written &written, const Digits &known, const S
     return character;
 }
 
-zones::Lines read_numbers(const zones::Zone &zone, const Digits &known, Settings how)
+PageInk ink_of_zone(const zones::Zone &zone, CImage &page)
+{
+    const RECT &rect = page.Zone(zone.index).rect;
+    const RECT area = {std::max(0, rect.left), std::max(0, rect.top), std::min(page.Width(), rect.right),
+                       std::min(page.Height(), rect.bottom)};
+    PageInk ink;
+    if (area.left < area.right && area.top < area.bottom)
+        ink = ink_of_page(page, area, pixGetWidth(zone.ink.get()), pixGetHeight(zone.ink.get()));
+    if (!ink.pen)
+        ink = {PixPtr(pixClone(zone.ink.get())), PixPtr(pixClone(zone.ink.get()))};
+    return ink;
+}
+
+zones::Lines read_numbers(const zones::Zone &zone, const PageInk &ink, const Digits &known, Settings how)
 {
     for (int *side : {&how.boxes.height, &how.boxes.width, &how.boxes.space})
         *side = int(float(*side) * zone.enlarged);
     const auto strangeness = [&](Pix *ink) { return known.recognize(ink, how.hand).distance; };
     zones::Lines lines;
-    for (const WrittenLine &written : find_digits(zone, how.boxes, strangeness)) {
+    for (const WrittenLine &written : find_digits(ink, zone.resolution, how.boxes, strangeness)) {
         zones::Line line;
         for (const Written &digit : written) {
             line.characters.push_back(read_digit(digit, known, how));
@@ -133,8 +148,12 @@ ZOVERR ICRRecognize(HIMG image, uint32_t *counts, ENGINE_LETTER_FN deliver)
     }
     if (!known)
         return ZOV_MODULE_LOAD;
-    return zones::read(RM_HNR, {FM_ICR}, image, counts, report, deliver,
-                       [&](const zones::Zone &zone) { return read_numbers(zone, *known, how); });
+    CImage *page = CImage::CheckHandle(image);
+    if (!page)
+        return ZOV_IMG_HANDLE;
+    return zones::read(RM_HNR, {FM_ICR}, image, counts, report, deliver, [&](const zones::Zone &zone) {
+        return read_numbers(zone, ink_of_zone(zone, *page), *known, how);
+    });
 }
 
 ZOVERR ICRSetParam(const int32_t *box)

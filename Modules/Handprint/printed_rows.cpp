@@ -13,7 +13,7 @@ namespace {
 
 // In parts of an inch.
 constexpr float LEAST_PITCH = 0.1f, GREATEST_PITCH = 0.6f, GREATEST_HEIGHT = 0.6f, TOOTH = 0.03f, BROKEN = 0.03f,
-                LEAST_STROKE = 0.07f, LONG_STROKE = 0.13f, PEN = 0.03f, PRINTED = 0.018f; // the thickest line
+                LEAST_STROKE = 0.07f, LONG_STROKE = 0.13f, PEN = 0.03f, PRINTED = 0.022f; // the thickest line
 
 int pixels(float inches, int resolution) { return std::max(1, int(std::lround(inches * float(resolution)))); }
 
@@ -34,7 +34,9 @@ PixPtr level_strokes(Pix *ink, int resolution, float least)
 }
 
 struct Piece {
-    int y, from, to, inked;
+    int y, from, to;
+    int covered; // of its length, by a line that may leave its row
+    int inked;   // in the row
 };
 
 // The stretches of a row of pixels that are mostly black. Where a digit stands on a line, its strokes bridge it.
@@ -49,16 +51,16 @@ std::vector<Piece> pieces_of_row(Pix *strokes, Pix *ink, int y, int resolution)
             continue;
         }
         if (pieces.empty() || white > bridged)
-            pieces.push_back({y, x, x, 0});
+            pieces.push_back({y, x, x, 0, 0});
         else
-            pieces.back().inked += black;
+            pieces.back().covered += black;
         pieces.back().to = x + 1;
-        ++pieces.back().inked;
+        ++pieces.back().covered;
         white = black = 0;
     }
     std::erase_if(pieces, [&](const Piece &piece) {
         const int length = piece.to - piece.from;
-        return length < least || 10 * piece.inked < 7 * length;
+        return length < least || 10 * piece.covered < 7 * length;
     });
     return pieces;
 }
@@ -230,7 +232,7 @@ int thickness_of(Pix *ink, const Piece &line, int resolution)
             ++bottom;
         runs.push_back(bottom - top);
     }
-    return std::max(1, median(std::move(runs)));
+    return runs.empty() ? 1 : value_at(runs, runs.size() / 4); // digits stand on the rest
 }
 
 // Of boxes that are closed: a line above them that is as long.
@@ -245,6 +247,82 @@ std::optional<Piece> top_of_boxes(const std::vector<Piece> &lines, const Printed
             top = line;
     }
     return top;
+}
+
+// A digit may hide one end of the line: that above the boxes shows it, then.
+std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int foot,
+                                       int resolution)
+{
+    constexpr int BEYOND = 4;
+    std::optional<Lattice> best;
+    for (const Piece &other : lines) {
+        const int height = line.y - other.y;
+        if (&other != &line &&
+            (height < pixels(LEAST_PITCH, resolution) || height > pixels(GREATEST_HEIGHT, resolution) ||
+             other.from > line.from || other.to < line.to || 2 * (line.to - line.from) < other.to - other.from))
+            continue;
+        const Feet feet(feet_above(ink, foot, other.from - BEYOND, other.to + BEYOND, resolution), other.from - BEYOND);
+        const std::optional<Lattice> lattice = find_lattice(feet, other.from, other.to, resolution);
+        if (lattice && (!best || lattice->boxes > best->boxes))
+            best = lattice;
+    }
+    return best;
+}
+
+// The teeth of a comb are equally long, but digits may touch some.
+bool are_even(const std::vector<int> &tops, int resolution)
+{
+    const int middle = median(tops), near = pixels(TOOTH, resolution) / 2;
+    const auto even = std::count_if(tops.begin(), tops.end(), [&](int top) { return std::abs(top - middle) <= near; });
+    return 5 * even >= 3 * ptrdiff_t(tops.size()) && (tops.size() > 3 || even == ptrdiff_t(tops.size()));
+}
+
+// Strokes of digits do, such as that of a 4, and few cross the line of a comb.
+bool goes_on_below(Pix *ink, const PrintedRow &row, int resolution)
+{
+    constexpr float FEW = 0.1f;
+    const int below = row.bottom + row.thickness + pixels(TOOTH, resolution) / 2;
+    return float(black_between(ink, below, int(row.left), int(row.right()))) > FEW * (row.right() - row.left);
+}
+
+// What looks like boxes within the boxes of a longer row is writing.
+std::vector<PrintedRow> without_nested(std::vector<PrintedRow> rows)
+{
+    std::stable_sort(rows.begin(), rows.end(),
+                     [](const PrintedRow &a, const PrintedRow &b) { return a.boxes > b.boxes; });
+    std::vector<PrintedRow> outer;
+    for (const PrintedRow &row : rows)
+        if (std::none_of(outer.begin(), outer.end(), [&](const PrintedRow &other) {
+                return std::min(row.right(), other.right()) > std::max(row.left, other.left) &&
+                       std::min(row.bottom, other.bottom) > std::max(row.top, other.top) + other.thickness;
+            }))
+            outer.push_back(row);
+    return outer;
+}
+
+bool is_written_beside(Pix *ink, const PrintedRow &row)
+{
+    const int reach = int(row.pitch / 2), left = int(row.left) - reach, right = int(row.right()) + reach;
+    for (int y = row.top; y < row.bottom - row.thickness; ++y)
+        if (black_between(ink, y, 0, left) || black_between(ink, y, right, pixGetWidth(ink)))
+            return true;
+    return false;
+}
+
+// The bars and strokes of 44 look like a comb of two places. That of a day in a date has a like one beside it.
+std::vector<PrintedRow> without_written(Pix *ink, std::vector<PrintedRow> rows)
+{
+    constexpr int FEW = 3;
+    constexpr float ALIKE = 0.1f; // of the distance between teeth
+    const auto is_like = [](const PrintedRow &a, const PrintedRow &b) {
+        return &a != &b && std::abs(a.pitch - b.pitch) < ALIKE * a.pitch && std::abs(a.bottom - b.bottom) < a.pitch / 4;
+    };
+    std::vector<PrintedRow> printed;
+    for (const PrintedRow &row : rows)
+        if (row.isClosed || row.boxes > FEW || !is_written_beside(ink, row) ||
+            std::any_of(rows.begin(), rows.end(), [&](const PrintedRow &other) { return is_like(row, other); }))
+            printed.push_back(row);
+    return printed;
 }
 
 struct Point {
@@ -330,25 +408,28 @@ std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
     std::vector<PrintedRow> rows;
     const std::vector<Piece> lines = find_level_lines(ink, resolution);
     for (const Piece &line : lines) {
-        const int thickness = thickness_of(ink, line, resolution), foot = line.y - thickness / 2 - 1, beyond = 4;
+        const int thickness = thickness_of(ink, line, resolution);
         if (thickness > pixels(PRINTED, resolution))
             continue;
-        const Feet feet(feet_above(ink, foot, line.from - beyond, line.to + beyond, resolution), line.from - beyond);
-        const std::optional<Lattice> lattice = find_lattice(feet, line.from, line.to, resolution);
+        const int foot = line.y - thickness / 2 - 1;
+        const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, foot, resolution);
         if (!lattice)
             continue;
         std::vector<int> tops;
-        for (int box = 0; box < lattice->boxes; ++box)
-            tops.push_back(
-                top_of_side(ink, int(std::lround(lattice->left + lattice->pitch * float(box))), foot, resolution));
-        PrintedRow row = {lattice->left, lattice->pitch,          lattice->gap, lattice->boxes, 0,
-                          line.y,        median(std::move(tops)), thickness,    false};
+        for (int box = 0; box <= lattice->boxes; ++box)
+            tops.push_back(top_of_side(ink,
+                                       int(std::lround(lattice->left + lattice->pitch * float(box) -
+                                                       (box == lattice->boxes ? lattice->gap : 0))),
+                                       foot, resolution));
+        PrintedRow row = {lattice->left, lattice->pitch, lattice->gap, lattice->boxes, 0,
+                          line.y,        median(tops),   thickness,    false};
         const std::optional<Piece> top = top_of_boxes(lines, row, resolution);
         row.top = top ? top->y : row.teeth;
         row.isClosed = top.has_value();
-        rows.push_back(row);
+        if (row.isClosed || (are_even(tops, resolution) && !goes_on_below(ink, row, resolution)))
+            rows.push_back(row);
     }
-    return rows;
+    return without_written(ink, without_nested(std::move(rows)));
 }
 
 void erase_rows(Pix *ink, const std::vector<PrintedRow> &rows)
@@ -377,10 +458,12 @@ bool erase_rules(Pix *ink, int resolution)
     bool found = false;
     for (const Piece &line : find_level_lines(ink, resolution)) {
         const int thickness = thickness_of(ink, line, resolution), length = line.to - line.from;
-        if (length < pixels(LONG, resolution) || 10 * line.inked < 8 * length ||
+        if (length < pixels(LONG, resolution) || 10 * line.covered < 9 * length ||
             thickness > pixels(PRINTED, resolution))
             continue;
-        erase_line(ink, {line.from, line.y}, {1, 0}, length, thickness);
+        const int from = std::max(0, line.from - pixels(2 * LEAST_PITCH, resolution)), // its ends may be broken off
+            to = std::min(pixGetWidth(ink), line.to + pixels(2 * LEAST_PITCH, resolution));
+        erase_line(ink, {from, line.y}, {1, 0}, to - from, thickness);
         found = true;
     }
     return found;

@@ -8,6 +8,7 @@
 #include "frames.h"
 #include "medians.h"
 #include "printed_rows.h"
+#include "zone_reader.h"
 
 namespace handprint {
 namespace {
@@ -288,10 +289,11 @@ Place place_of(const PrintedRow &row)
 }
 
 // Single boxes, as rows of their own.
-std::vector<PrintedRow> single_boxes(const Zone &zone)
+std::vector<PrintedRow> single_boxes(Pix *print, int resolution)
 {
     std::vector<PrintedRow> rows;
-    for (const std::vector<Frame> &line : find_frames(zone, FrameShape::ANY))
+    for (const std::vector<Frame> &line :
+         find_frames({PixPtr(pixClone(print)), resolution, FM_ICR, 1}, FrameShape::ANY))
         for (const Frame &frame : line) {
             const int thickness = std::max(1, frame.inner.left - frame.outer.left), half = thickness / 2;
             rows.push_back({float(frame.outer.left + half), float(frame.outer.width - 2 * half), 0, 1,
@@ -332,43 +334,74 @@ std::vector<Blob> find_strokes(Pix *ink, int speck)
     return blobs;
 }
 
-std::vector<PrintedRow> take_out_boxes(Pix *ink, const Zone &zone)
+PixPtr sheared(Pix *ink, float slope)
 {
-    std::vector<PrintedRow> rows = find_printed_rows(ink, zone.resolution);
-    erase_rows(ink, rows);
-    const std::vector<PrintedRow> single =
-        single_boxes({PixPtr(pixClone(ink)), zone.resolution, zone.fillingMethod, zone.enlarged});
-    erase_rows(ink, single);
+    return made(slope != 0 ? pixVShear(nullptr, ink, pixGetWidth(ink) / 2, -std::atan(slope), L_BRING_IN_WHITE)
+                           : pixCopy(nullptr, ink));
+}
+
+int boxes_of(const std::vector<PrintedRow> &rows)
+{
+    int boxes = 0;
+    for (const PrintedRow &row : rows)
+        boxes += row.boxes;
+    return boxes;
+}
+
+// Pale lines show only in the ink of print, and those that a scanner broke into dots when these are joined.
+std::vector<PrintedRow> find_rows(const PageInk &ink, int resolution)
+{
+    const int dots = std::max(3, resolution / 60);
+    const PixPtr joined = made(pixCloseSafeBrick(nullptr, ink.print.get(), dots, dots));
+    std::vector<PrintedRow> rows;
+    for (Pix *picture : {ink.pen.get(), ink.print.get(), joined.get()}) {
+        std::vector<PrintedRow> found = find_printed_rows(picture, resolution);
+        if (boxes_of(found) > boxes_of(rows))
+            rows = std::move(found);
+    }
+    return rows;
+}
+
+// Takes them out of both pictures.
+std::vector<PrintedRow> take_out_boxes(const PageInk &ink, int resolution)
+{
+    std::vector<PrintedRow> rows = find_rows(ink, resolution);
+    const auto erase = [&](const std::vector<PrintedRow> &found) {
+        erase_rows(ink.print.get(), found);
+        erase_rows(ink.pen.get(), found);
+    };
+    erase(rows);
+    const std::vector<PrintedRow> single = single_boxes(ink.print.get(), resolution);
+    erase(single);
     rows.insert(rows.end(), single.begin(), single.end());
     return rows;
 }
 
 } // namespace
 
-std::vector<WrittenLine> find_digits(const Zone &zone, const Boxes &boxes,
+std::vector<WrittenLine> find_digits(const PageInk &page, int resolution, const Boxes &boxes,
                                      const std::function<float(Pix *)> &strangeness)
 {
-    const int speck = std::max(3, zone.resolution / 40), leastHeight = zone.resolution / 16,
-              middle = pixGetWidth(zone.ink.get()) / 2;
-    float slope = slope_of_lines(zone.ink.get(), zone.resolution);
-    PixPtr ink = made(slope != 0 ? pixVShear(nullptr, zone.ink.get(), middle, -std::atan(slope), L_BRING_IN_WHITE)
-                                 : pixCopy(nullptr, zone.ink.get()));
-    std::vector<PrintedRow> rows = take_out_boxes(ink.get(), zone);
-    if (!erase_rules(ink.get(), zone.resolution) && rows.empty() && slope != 0) { // it was the writing's
-        ink = made(pixCopy(nullptr, zone.ink.get()));
+    const int speck = std::max(3, resolution / 40), leastHeight = resolution / 16,
+              middle = pixGetWidth(page.pen.get()) / 2;
+    float slope = slope_of_lines(page.print.get(), resolution);
+    const PageInk level = {sheared(page.pen.get(), slope), sheared(page.print.get(), slope)};
+    const std::vector<PrintedRow> rows = take_out_boxes(level, resolution);
+    const bool isPrinted = erase_rules(level.pen.get(), resolution) || !rows.empty();
+    if (!isPrinted) // it was the writing's
         slope = 0;
-    }
-    std::vector<Blob> blobs = find_strokes(ink.get(), speck);
+    Pix *ink = (isPrinted ? level : page).pen.get();
+    std::vector<Blob> blobs = find_strokes(ink, speck);
     std::vector<WrittenLine> lines;
     for (const std::vector<PrintedRow> &line : in_lines(rows, place_of))
-        lines.push_back(read_boxes(line, take_line(blobs, line, zone.resolution), speck, strangeness));
+        lines.push_back(read_boxes(line, take_line(blobs, line, resolution), speck, strangeness));
     if (rows.empty())
         for (std::vector<Blob> &row : in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; })) {
             Place line = row.front().place;
             for (const Blob &blob : row)
                 line = united(line, blob.place);
             if (boxes.width > 0)
-                lines.push_back(read_boxes({row_by_pitch(ink.get(), line, boxes)}, std::move(row), speck, strangeness));
+                lines.push_back(read_boxes({row_by_pitch(ink, line, boxes)}, std::move(row), speck, strangeness));
             else
                 lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
         }

@@ -9,7 +9,7 @@
 #include <functional>
 
 #include "blobs.h"
-#include "zone_reader.h"
+#include "page_ink.h"
 
 namespace handprint {
 
@@ -25,7 +25,7 @@ struct Boxes {
 };
 
 // strangeness: how little a picture looks like a digit.
-std::vector<WrittenLine> find_digits(const zones::Zone &zone, const Boxes &boxes,
+std::vector<WrittenLine> find_digits(const PageInk &ink, int resolution, const Boxes &boxes,
                                      const std::function<float(Pix *)> &strangeness);
 
 } // namespace handprint

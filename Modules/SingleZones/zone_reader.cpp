@@ -144,7 +144,7 @@ ZOVERR read(int32_t module, std::initializer_list<int32_t> fillingMethods, HIMG 
             Lines lines;
             const ZOVERR code = guarded([&] {
                 lines = readZone({ink_of(*binary, area), binary->YRes(), binary->Zone(own[i]).fm,
-                                  float(binary->Width()) / float(std::max(1, page->Width()))});
+                                  float(binary->Width()) / float(std::max(1, page->Width())), own[i]});
                 return ZOV_OK;
             });
             if (result == ZOV_OK)

@@ -18,6 +18,7 @@ struct Zone {
     int resolution;
     int fillingMethod;
     float enlarged; // size of this picture over that of the page
+    int index = 0;  // among the zones of the page
 };
 
 constexpr char16_t REJECTED = 0;
