@@ -60,7 +60,8 @@ struct Zone {
 // A bar or panel of another colour than the paper, with text on it.
 struct Shade {
     RECT rect{};
-    uint32_t color = 0; // 0xRRGGBB
+    uint32_t color = 0;      // 0xRRGGBB
+    bool lightPrint = false; // its letters are lighter than it
 };
 
 struct Page {

@@ -117,6 +117,7 @@ private:
             records_.begin(ATM_SHADE); // older readers pass over it
             records_.twips(shade.rect);
             records_.number(int(shade.color));
+            records_.number(shade.lightPrint);
             records_.end();
         }
     }

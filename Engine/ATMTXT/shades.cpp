@@ -97,6 +97,12 @@ public:
             std::erase_if(shades_, [&](const Shade &part) { return Contains(Widened(rect, 2 * step_), part.rect); });
             shades_.push_back({rect, color_of(lines[i], grounds[i])});
         }
+        for (Shade &shade : shades_) {
+            int lighter = 0;
+            for (size_t i = 0; i < lines.size(); ++i)
+                lighter += Contains(shade.rect, lines[i]) ? lighter_pixels(lines[i], grounds[i]) : 0;
+            shade.lightPrint = lighter > 0;
+        }
         return std::move(shades_);
     }
 
@@ -133,6 +139,21 @@ private:
     }
 
     int reach(int ground) const { return (paper_ - ground) / 3; }
+
+    // How many more of a line's pixels are lighter than its ground than darker.
+    int lighter_pixels(const RECT &line, int ground) const
+    {
+        constexpr int ROWS = 5;
+        int lighter = 0;
+        for (int row = 1; row <= ROWS; ++row) {
+            const int y = line.top + Height(line) * row / (ROWS + 1);
+            for (int x = line.left; x < line.right; x += step_) {
+                const int level = pixels_.grey(x, y);
+                lighter += (level > ground + reach(ground)) - (level < ground - reach(ground));
+            }
+        }
+        return lighter;
+    }
 
     // Of a strip, per cent.
     int share(const RECT &strip, int ground, int reach) const

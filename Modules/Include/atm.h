@@ -45,8 +45,8 @@ enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RUL
 /* The place of a ruling line: left, top, right and bottom. Older files have no such record. */
 constexpr char ATM_PAGE_RULE[] = "PRL";
 
-/* The place of a bar or panel of another colour than the paper, with text on it, and that colour, 0xRRGGBB. Older files have
- * no such record. */
+/* The place of a bar or panel of another colour than the paper, with text on it, that colour, 0xRRGGBB, and 1 when the text is
+ * lighter. Older files have no such record, or end it behind the colour. */
 constexpr char ATM_SHADE[] = "PSH";
 
 /* Thrown by the reader. */

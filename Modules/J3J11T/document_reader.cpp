@@ -274,8 +274,8 @@ void DocumentReader::record(const std::string &tag)
         block_->rows.back().rules = fields;
     else if (tag == ATM_PAGE_RULE && fields.size() == 4)
         add_rule(pixels({fields[0], fields[1], fields[2], fields[3]}));
-    else if (tag == ATM_SHADE && fields.size() == 5)
-        shades_.push_back({pixels({fields[0], fields[1], fields[2], fields[3]}), fields[4] & 0xFFFFFF});
+    else if (tag == ATM_SHADE && fields.size() > 4)
+        shades_.push_back(panel_of(pixels({fields[0], fields[1], fields[2], fields[3]}), fields));
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())

@@ -46,7 +46,8 @@ void put_rules_in(std::vector<TextBlock> &page, const std::vector<RECT> &rules, 
 // ground wherever they go.
 void put_shades_behind(TextPage &page, const std::vector<Panel> &shades);
 
-bool is_dark(int color); // 0xRRGGBB
+// Of a record of the result file.
+Panel panel_of(const RECT &place, const std::vector<int> &fields);
 
 // Completes the lines between rows of which a scan has left only pieces.
 void mend_row_lines(std::vector<TableRow> &rows);

@@ -11,7 +11,6 @@
 
 #include "document_numbers.h"
 #include "imgapi.h"
-#include "lines.h"
 #include "pdf_fonts.h"
 #include "pdf_images.h"
 #include "placed_words.h"
@@ -185,7 +184,7 @@ private:
     int color_on_panel(const PlacedWord &word) const
     {
         const bool dark = std::any_of(panels_.begin(), panels_.end(), [&word](const Panel &panel) {
-            return is_dark(panel.color) && Contains(panel.rect, word.box);
+            return panel.white && Contains(panel.rect, word.box);
         });
         return dark ? WHITE : BLACK;
     }

@@ -4,6 +4,7 @@
 #include <cstddef>
 
 #include "chr.h"
+#include "lines.h"
 #include "medians.h"
 
 namespace {
@@ -74,7 +75,7 @@ void PlacedPages::add_ground(const std::string &tag, const std::vector<int> &fie
     if (tag == ATM_PAGE_RULE)
         page.rules.push_back(place);
     else if (fields.size() > 4)
-        page.panels.push_back({place, fields[4] & 0xFFFFFF});
+        page.panels.push_back(panel_of(place, fields));
 }
 
 void PlacedPages::add_zone(PlacedPage &page)

@@ -4,10 +4,13 @@
 #include "lines.h"
 #include "rects.h"
 
-bool is_dark(int color)
+// Older files don't tell whether the text is white.
+Panel panel_of(const RECT &place, const std::vector<int> &fields)
 {
     constexpr int DARK = 110; // grey
-    return ((color >> 16) + 2 * (color >> 8 & 255) + (color & 255)) / 4 < DARK;
+    constexpr size_t COLOR = 4, LIGHT_PRINT = 5;
+    const int color = fields[COLOR] & 0xFFFFFF, grey = ((color >> 16) + 2 * (color >> 8 & 255) + (color & 255)) / 4;
+    return {place, color, grey < DARK || (fields.size() > LIGHT_PRINT && fields[LIGHT_PRINT])};
 }
 
 namespace {
@@ -16,7 +19,7 @@ void write_on(const Panel &shade, TextLine &line)
 {
     constexpr int WHITE = 15;
     const POINT middle{(line.left + line.right) / 2, line.baseline - line.height / 2};
-    if (!is_dark(shade.color) || !Contains(shade.rect, {middle.x, middle.y, middle.x, middle.y}))
+    if (!shade.white || !Contains(shade.rect, {middle.x, middle.y, middle.x, middle.y}))
         return;
     for (TextRun &run : line.runs) {
         run.style.color = WHITE;

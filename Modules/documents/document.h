@@ -142,6 +142,7 @@ struct TextBlock {
 struct Panel {
     RECT rect{};          // pixels
     int color = 0;        // 0xRRGGBB
+    bool white = false;   // its text is
     bool inTable = false; // its cells have the colour
 };
 

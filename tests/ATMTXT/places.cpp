@@ -403,12 +403,14 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
     const RECT bar{300, 300, 1500, 400};
     const struct {
         std::string what;
-        int paper, ground, fall; // grey levels, the last from the page's left side to its right
+        int paper, ground, print, fall; // grey levels, the last from the page's left side to its right
         bool shaded;
-    } cases[] = {{"pale", 246, 231, 0, true},
-                 {"dark", 246, 40, 0, true},
-                 {"none", 246, 246, 0, false},
-                 {"a lamp on one side", 240, 240, 60, false}};
+    } cases[] = {{"pale", 246, 231, 20, 0, true},
+                 {"dark", 246, 40, 230, 0, true},
+                 {"white print on grey", 246, 150, 240, 0, true},
+                 {"black print on the same", 246, 150, 20, 0, true},
+                 {"none", 246, 246, 20, 0, false},
+                 {"a lamp on one side", 240, 240, 20, 60, false}};
     Typesetter text;
     text.line(0, 1700, 900, "on paper");
     text.line(1, 340, 330, "on a bar");
@@ -424,7 +426,9 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
             for (int y = 0; y < 1200; ++y) {
                 for (int x = 0; x < 2400; ++x) {
                     const bool inBar = x >= bar.left && x < bar.right && y >= bar.top && y < bar.bottom;
-                    pixels.GetLineAddress(y)[x] = uint8_t((inBar ? c.ground : c.paper) - c.fall * (2400 - x) / 2400);
+                    const bool stroke = y >= 330 && y < 360 && x >= 340 && x < 500 && x % 10 < 4;
+                    const int level = stroke ? c.print : inBar ? c.ground : c.paper;
+                    pixels.GetLineAddress(y)[x] = uint8_t(level - c.fall * (2400 - x) / 2400);
                 }
             }
         }
@@ -435,13 +439,14 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
             CHECK(Contains(Widened(bar, 3), shades[0].rect));
             CHECK(Contains(Widened(shades[0].rect, 3), bar));
             CHECK(int(shades[0].color & 255) == c.ground * 255 / c.paper);
+            CHECK(shades[0].lightPrint == (c.print > c.ground));
         }
     }
 }
 
-TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a table have their shades")
+TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
 {
-    constexpr int DARK = 0x222222, PALE = 0xDDDDDD, WHITE = 15;
+    constexpr int DARK = 0x222222, PALE = 0xDDDDDD, GREY = 0x999999, WHITE = 15;
     Typesetter text;
     text.line(0, 140, 130, "a heading");
     text.line(0, 140, 230, "and text below");
@@ -451,13 +456,14 @@ TEST_CASE("text on a dark bar is white and keeps its ground, and the rows of a t
     atm::Page page = text.page(
         {zone({100, 100, 900, 280}, 0), zone({100, 980, 900, 1160}, 1, 't'), zone({1000, 3200, 1040, 3230}, 2)},
         {{100, 980, 900, 1070}, {100, 1070, 900, 1160}});
-    page.shades = {{{100, 100, 900, 190}, DARK}, {{100, 1070, 900, 1160}, PALE}};
+    page.shades = {{{100, 100, 900, 190}, DARK}, {{100, 1070, 900, 1160}, PALE}, {{980, 3180, 1060, 3250}, GREY, true}};
     const Document document = document_of(page);
     const std::vector<TextBlock> &blocks = document.pages[0].blocks;
     REQUIRE(blocks[0].paragraphs.size() == 2);
     CHECK(blocks[0].paragraphs[0].runs[0].style.color == WHITE);
     CHECK(blocks[0].paragraphs[0].runs[0].style.ground == DARK);
     CHECK(blocks[0].paragraphs[1].runs[0].style.ground == NO_SHADE);
+    CHECK(blocks[2].paragraphs[0].runs[0].style.color == WHITE);
     CHECK(blocks[1].rows[0].shades == std::vector<int>{NO_SHADE});
     CHECK(blocks[1].rows[1].shades == std::vector<int>{PALE});
     const std::string rtf = rtf_of(document);
