@@ -104,11 +104,17 @@ Place continuation(std::vector<TextBlock> &page, size_t block)
     return {};
 }
 
-// Where blocks keep their places, text goes on below itself or through columns that it fills.
-bool may_hold_rest(const TextBlock &next, const TextBlock &block)
+// Where blocks keep their places, text goes on right below itself or through columns that it fills.
+bool may_hold_rest(const TextBlock &next, const TextBlock &block, const std::vector<TextBlock> &page)
 {
-    const bool below = block.rect.bottom <= next.rect.top && OverlapAcross(block.rect, next.rect);
-    return next.text == block.text && (next.text || below);
+    if (next.text || block.text)
+        return next.text == block.text;
+    const RECT between{std::max(block.rect.left, next.rect.left), block.rect.bottom,
+                       std::min(block.rect.right, next.rect.right), next.rect.top};
+    return between.left < between.right && between.top <= between.bottom &&
+           std::none_of(page.begin(), page.end(), [&](const TextBlock &other) {
+               return &other != &block && &other != &next && Overlap(other.rect, between);
+           });
 }
 
 void join_within(std::vector<TextParagraph> &paragraphs)
@@ -180,7 +186,7 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
             const auto [next, rest] = continuation(page, b);
-            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, page[b])))
+            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, page[b], page)))
                 break;
             append(paragraphs.back(), next->paragraphs[rest]);
             next->paragraphs.erase(next->paragraphs.begin() + std::ptrdiff_t(rest));

@@ -1,5 +1,9 @@
 // What text stands on: bars, panels, and shaded rows of tables.
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
 #include "atm.h"
 #include "lines.h"
 #include "rects.h"
@@ -15,15 +19,65 @@ Panel panel_of(const RECT &place, const std::vector<int> &fields)
 
 namespace {
 
+bool stands_on(const TextLine &line, const Panel &shade)
+{
+    const POINT middle{(line.left + line.right) / 2, line.baseline - line.height / 2};
+    return Contains(shade.rect, {middle.x, middle.y, middle.x, middle.y});
+}
+
 void write_on(const Panel &shade, TextLine &line)
 {
     constexpr int WHITE = 15;
-    const POINT middle{(line.left + line.right) / 2, line.baseline - line.height / 2};
-    if (!shade.white || !Contains(shade.rect, {middle.x, middle.y, middle.x, middle.y}))
+    if (!shade.white || !stands_on(line, shade))
         return;
     for (TextRun &run : line.runs) {
         run.style.color = WHITE;
         run.style.ground = shade.color;
+    }
+}
+
+// What stands above, on and below the shade, as blocks of their own: they can move together then.
+std::vector<TextBlock> parted_at(const Panel &shade, const TextBlock &block)
+{
+    std::vector<TextBlock> parts;
+    bool on = false;
+    for (const TextParagraph &paragraph : block.paragraphs) {
+        if (paragraph.lines.empty() && !parts.empty())
+            parts.back().paragraphs.push_back(paragraph); // nothing but marks
+        TextParagraph empty = paragraph;
+        empty.lines.clear();
+        bool isNew = true;
+        for (const TextLine &line : paragraph.lines) {
+            if (parts.empty() || stands_on(line, shade) != on) {
+                on = stands_on(line, shade);
+                parts.emplace_back().rect = on ? Intersect(block.rect, shade.rect) : block.rect;
+                isNew = true;
+            }
+            if (std::exchange(isNew, false))
+                parts.back().paragraphs.push_back(empty);
+            parts.back().paragraphs.back().lines.push_back(line);
+        }
+    }
+    for (size_t i = 0; i + 1 < parts.size(); ++i) { // each second one stands on the shade
+        const bool isAbove = stands_on(parts[i + 1].paragraphs.front().lines.front(), shade);
+        (isAbove ? parts[i].rect.bottom : parts[i + 1].rect.top) = isAbove ? shade.rect.top : shade.rect.bottom;
+    }
+    return parts;
+}
+
+void part_texts_at(const Panel &shade, std::vector<TextBlock> &blocks)
+{
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        if (!blocks[i].rows.empty() || blocks[i].picture || !Overlap(blocks[i].rect, shade.rect))
+            continue;
+        std::vector<TextBlock> parts = parted_at(shade, blocks[i]);
+        const auto isEmpty = [](const TextBlock &part) { return Empty(part.rect); };
+        if (parts.size() < 2 || std::any_of(parts.begin(), parts.end(), isEmpty))
+            continue;
+        blocks[i] = std::move(parts.front());
+        blocks.insert(blocks.begin() + std::ptrdiff_t(i) + 1, std::make_move_iterator(parts.begin() + 1),
+                      std::make_move_iterator(parts.end()));
+        i += parts.size() - 1;
     }
 }
 
@@ -52,6 +106,7 @@ void put_shades_behind(TextPage &page, const std::vector<Panel> &shades)
 {
     for (const Panel &shade : shades) {
         Panel &panel = page.panels.emplace_back(shade);
+        part_texts_at(shade, page.blocks);
         for (TextBlock &block : page.blocks) {
             for (TextLine *line : lines_of(block))
                 write_on(shade, *line);

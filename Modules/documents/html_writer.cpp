@@ -215,12 +215,10 @@ private:
             html_ +=
                 "<div style=\"position: absolute; z-index: -1; border: 1px solid; " + placed_at(frame) + "\"></div>\n";
         }
-        for (const Panel &panel : page.panels) {
-            if (!panel.inTable)
-                html_ += "<div style=\"position: absolute; z-index: -1; background: " + shade_name(panel.color) + "; " +
-                         placed_at(in_twips(panel.rect, page.resolution)) + "\"></div>\n";
-        }
         const PagePlaces placed = place_parts(page, {0, 0, page.paper.cx, page.paper.cy});
+        for (const Panel *panel : placed.panels)
+            html_ += "<div style=\"position: absolute; z-index: -1; background: " + shade_name(panel->color) + "; " +
+                     placed_at(in_twips(panel->rect, page.resolution)) + "\"></div>\n";
         for (const TextBlock &block : page.blocks) {
             if (block.behind)
                 write_picture_behind(block);
@@ -243,7 +241,7 @@ private:
             else if (part.flows)
                 write_text_in_columns(part);
             else if (!part.columns.empty())
-                write_side_by_side(part);
+                write_side_by_side(part, column);
             else
                 write_block(part);
         }
@@ -354,19 +352,24 @@ private:
         const auto &columns = part.columns;
         html_ += "<div style=\"column-count: " + std::to_string(columns.size()) +
                  "; column-gap: " + points(columns[1].left - columns[0].right) + "; margin: " + points(part.space) +
-                 " 0 0 " + points(columns.front().left) + "; width: " + points(columns.back().right - columns.front().left) +
-                 "\">\n";
+                 " 0 0 " + points(columns.front().left) +
+                 "; width: " + points(columns.back().right - columns.front().left) + "\">\n";
         for (const PlacedColumn &column : columns)
             write_parts(column);
         html_ += "</div>\n";
     }
 
-    void write_side_by_side(const PlacedPart &part)
+    void write_side_by_side(const PlacedPart &part, const PlacedColumn &column)
     {
-        html_ += "<table class=\"places\" summary=\"\"><tr>\n";
-        for (const PlacedColumn &column : part.columns) {
-            html_ += "<td style=\"width: " + points(column.right - column.left) + "\">\n";
-            write_parts(column);
+        html_ += "<table class=\"places\" summary=\"\"";
+        if (part.panel)
+            html_ += " style=\"margin: " + points(part.space) + " 0 0 " +
+                     points(part.columns.front().left - column.left) +
+                     "; background: " + shade_name(part.panel->color) + "; height: " + points(part.height) + "\"";
+        html_ += "><tr>\n";
+        for (const PlacedColumn &next : part.columns) {
+            html_ += "<td style=\"width: " + points(next.right - next.left) + "\">\n";
+            write_parts(next);
             html_ += "</td>\n";
         }
         html_ += "</tr></table>\n";

@@ -100,6 +100,44 @@ Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
     return pieces;
 }
 
+// Whether a panel stands between texts of its column, whose upper one may grow.
+static bool interrupts_text(const RECT &panel, const Pieces &pieces)
+{
+    constexpr int WIDER_SHARE = 10;
+    bool above = false, below = false;
+    for (const auto &[block, rect] : pieces) {
+        const bool inColumn = OverlapAcross(rect, panel) && !block->paragraphs.empty() &&
+                              std::abs(Width(rect) - Width(panel)) < Width(panel) / WIDER_SHARE;
+        above |= inColumn && is_above(rect, panel);
+        below |= inColumn && is_above(panel, rect);
+    }
+    return above && below;
+}
+
+std::vector<PanelPart> find_panel_parts(const TextPage &page)
+{
+    const Pieces all = pieces_of(page.blocks, page.resolution);
+    const auto touch = [](const RECT &a, const RECT &b) { return Overlap(Widened(a, -TOUCH), b); };
+    std::vector<PanelPart> parts;
+    for (const Panel &panel : page.panels) {
+        PanelPart part{&panel, in_twips(panel.rect, page.resolution), {}};
+        if (panel.inTable || !interrupts_text(part.rect, all))
+            continue;
+        std::copy_if(all.begin(), all.end(), std::back_inserter(part.pieces),
+                     [&](const Piece &piece) { return touch(part.rect, piece.rect); });
+        const bool isCrossed =
+            std::any_of(part.pieces.begin(), part.pieces.end(),
+                        [&](const Piece &piece) { return !Contains(Widened(part.rect, TOUCH), piece.rect); }) ||
+            std::any_of(page.panels.begin(), page.panels.end(),
+                        [&](const Panel &other) { return &other != &panel && Overlap(other.rect, panel.rect); }) ||
+            std::any_of(page.blocks.begin(), page.blocks.end(),
+                        [&](const TextBlock &block) { return block.behind && Overlap(block.rect, panel.rect); });
+        if (!isCrossed && !part.pieces.empty())
+            parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
 // A title above columns, or a page number below them, may come anywhere in the order.
 static std::vector<Pieces> cut_off_edges(const Pieces &pieces)
 {

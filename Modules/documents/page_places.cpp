@@ -32,7 +32,7 @@ bool reaches_right(const TextParagraph &paragraph)
 
 class Placer {
 public:
-    explicit Placer(const TextPage &page) : page_(page) { find_looks(); }
+    explicit Placer(const TextPage &page) : page_(page), panelParts_(find_panel_parts(page)) { find_looks(); }
 
     // With the lines of text that got too low at that share of their distance, per cent.
     PagePlaces place(const RECT &text, int lines = 100)
@@ -41,6 +41,13 @@ public:
         textRight_ = text.right;
         PagePlaces placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
+        for (const PanelPart &part : panelParts_)
+            put_in(part, pieces);
+        for (const Panel &panel : page_.panels) {
+            if (!panel.inTable && std::none_of(panelParts_.begin(), panelParts_.end(),
+                                               [&](const PanelPart &part) { return part.panel == &panel; }))
+                placed.panels.push_back(&panel);
+        }
         for (const Piece &piece : take_foot(pieces))
             placed.foot.push_back(place_foot(piece));
         int y = text.top;
@@ -51,6 +58,31 @@ public:
     }
 
 private:
+    static void put_in(const PanelPart &part, Pieces &pieces)
+    {
+        const auto isOn = [&part](const Piece &piece) {
+            return std::any_of(part.pieces.begin(), part.pieces.end(),
+                               [&](const Piece &own) { return own.block == piece.block; });
+        };
+        *std::find_if(pieces.begin(), pieces.end(), isOn) = {&part.block, part.rect};
+        std::erase_if(pieces, isOn);
+    }
+
+    // Its text may stand lower than on the page, and takes the panel along.
+    int place(const PanelPart &part, PlacedColumn &column, int y)
+    {
+        PlacedPart placed;
+        placed.panel = part.panel;
+        placed.space = std::max(part.rect.top - y, 0);
+        PlacedColumn &inside = placed.columns.emplace_back(PlacedColumn{part.rect.left, part.rect.right, {}});
+        const bool before = std::exchange(onPanel_, true);
+        const int end = place(part.pieces, inside, part.rect.top);
+        onPanel_ = before;
+        placed.height = Height(part.rect);
+        column.parts.push_back(std::move(placed));
+        return std::max(y, part.rect.top) + std::max(end - part.rect.top, Height(part.rect));
+    }
+
     // Takes out what stands apart from all else near the paper's lower edge.
     Pieces take_foot(Pieces &pieces) const
     {
@@ -246,6 +278,10 @@ private:
 
     int place(const Piece &piece, PlacedColumn &column, int y)
     {
+        for (const PanelPart &part : panelParts_) {
+            if (&part.block == piece.block)
+                return place(part, column, y);
+        }
         for (const TextParagraph &paragraph : piece.block->paragraphs)
             y = place(paragraph, piece.rect, column, y);
         if (piece.block->rows.empty() && !piece.block->picture && !piece.block->rule)
@@ -288,7 +324,8 @@ private:
         return y + part.space + std::max(place.lines, lines) * line;
     }
 
-    static int snapped(int distance) { return std::abs(distance) < SAME_EDGE ? 0 : std::max(distance, 0); }
+    // Text keeps its distance from the edge of a panel, however small.
+    int snapped(int distance) const { return !onPanel_ && std::abs(distance) < SAME_EDGE ? 0 : std::max(distance, 0); }
 
     void place_across(PlacedPart &part, const TextPlace &place, const PlacedColumn &column) const
     {
@@ -384,10 +421,12 @@ private:
     }
 
     const TextPage &page_;
+    const std::vector<PanelPart> panelParts_;
     std::map<Look, Usual> looks_;
     int lines_ = 100;   // share of their distance, per cent
     int textRight_ = 0; // where the page's text may end
     int endBehind_ = 0; // where the last paragraph of a column ends in the next one
+    bool onPanel_ = false;
 };
 
 } // namespace

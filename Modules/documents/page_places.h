@@ -19,7 +19,9 @@ struct PlacedPart {
     const TextParagraph *paragraph = nullptr;
     const TextBlock *block = nullptr;
     std::vector<PlacedColumn> columns{};
-    bool flows = false; // columns of one text, which goes on from one to the next
+    bool flows = false;           // columns of one text, which goes on from one to the next
+    const Panel *panel = nullptr; // a single column stands on it
+    int height = 0;               // of the panel
 
     int space = 0;           // above it
     int top = 0;             // of a table or a picture, from the paper's edge
@@ -37,7 +39,8 @@ struct PagePlaces {
         int top, bottom; // from the paper's edge
     };
     std::vector<Foot> foot;
-    int end = 0; // of the text above it, from the paper's edge
+    int end = 0;                         // of the text above it, from the paper's edge
+    std::vector<const Panel *> panels{}; // that stay where they were: no text moves them
 };
 
 // `text`: the paper inside the document's margins.

@@ -275,10 +275,8 @@ private:
     void write_shapes(const TextPage &page, const PagePlaces &placed)
     {
         std::string shapes;
-        for (const Panel &panel : page.panels) {
-            if (!panel.inTable)
-                shapes += rtf_panel(panel.color, in_twips(panel.rect, page.resolution));
-        }
+        for (const Panel *panel : placed.panels)
+            shapes += rtf_panel(panel->color, in_twips(panel->rect, page.resolution));
         for (const TextBlock &block : page.blocks) {
             const Picture picture = block.behind && block.picture ? block.picture() : Picture();
             if (!picture.file.empty())
@@ -433,14 +431,19 @@ private:
     // Cells without lines around them. What is below moves down when one of them grows.
     void write_side_by_side(const PlacedPart &part, const PlacedColumn &column)
     {
-        if (breakBefore_)
-            write_gap(0);
+        if (breakBefore_ || part.panel)
+            write_gap(part.space);
         ++depth_;
         std::string row = "\\trowd\\trgaph0";
+        if (part.panel)
+            row += "\\trrh" + std::to_string(part.height);
         const int origin = column.left;
         row += "\\trleft" + std::to_string(part.columns.front().left - origin);
-        for (const PlacedColumn &next : part.columns)
+        for (const PlacedColumn &next : part.columns) {
+            if (part.panel)
+                row += "\\clcbpat" + std::to_string(shades_.at(part.panel->color));
             row += "\\cellx" + std::to_string(next.right - origin);
+        }
         row += '\n';
         if (depth_ == 1)
             rtf_ += row;

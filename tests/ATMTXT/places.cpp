@@ -459,13 +459,13 @@ TEST_CASE("text that is white on its bar stays so and keeps its ground, and the 
     page.shades = {{{100, 100, 900, 190}, DARK}, {{100, 1070, 900, 1160}, PALE}, {{980, 3180, 1060, 3250}, GREY, true}};
     const Document document = document_of(page);
     const std::vector<TextBlock> &blocks = document.pages[0].blocks;
-    REQUIRE(blocks[0].paragraphs.size() == 2);
+    REQUIRE(blocks.size() == 4);
     CHECK(blocks[0].paragraphs[0].runs[0].style.color == WHITE);
     CHECK(blocks[0].paragraphs[0].runs[0].style.ground == DARK);
-    CHECK(blocks[0].paragraphs[1].runs[0].style.ground == NO_SHADE);
-    CHECK(blocks[2].paragraphs[0].runs[0].style.color == WHITE);
-    CHECK(blocks[1].rows[0].shades == std::vector<int>{NO_SHADE});
-    CHECK(blocks[1].rows[1].shades == std::vector<int>{PALE});
+    CHECK(blocks[1].paragraphs[0].runs[0].style.ground == NO_SHADE);
+    CHECK(blocks[2].rows[0].shades == std::vector<int>{NO_SHADE});
+    CHECK(blocks[2].rows[1].shades == std::vector<int>{PALE});
+    CHECK(blocks[3].paragraphs[0].runs[0].style.color == WHITE);
     const std::string rtf = rtf_of(document);
     for (const std::string part : {"\\red34\\green34\\blue34;\\red221\\green221\\blue221;", "\\cf15\\chcbpat16",
                                    "\\clcbpat17\\cellx", "{\\sn fillColor}{\\sv 2236962}"}) {
@@ -473,6 +473,25 @@ TEST_CASE("text that is white on its bar stays so and keeps its ground, and the 
         CHECK(rtf.find(part) != std::string::npos);
     }
     CHECK(rtf.find("{\\shp{") < rtf.find("\\phpg\\pvpg")); // else the bar would cover its text
+}
+
+TEST_CASE("a bar between texts of its column moves with them, and no text goes on behind it")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "the doors of the station were closed to all of");
+    text.line(0, 110, 200, "The storm");
+    text.line(0, 100, 300, "those who came to see it on that morning again");
+    atm::Page page = text.page({zone({100, 100, 1020, 330}, 0)});
+    page.shades = {{{100, 180, 1020, 250}, 0x222222}};
+    const Document document = document_of(page);
+    const PagePlaces places = place_parts(document.pages[0], {MARGIN, TOP, 11000, 15000});
+    CHECK(places.panels.empty());
+    REQUIRE(places.text.parts.size() == 3);
+    CHECK(places.text.parts[1].panel == &document.pages[0].panels[0]);
+    CHECK(places.text.parts[1].columns[0].parts[0].paragraph->text() == "The storm");
+    const std::string rtf = rtf_of(document);
+    CHECK(rtf.find("\\trrh336\\trleft0\\clcbpat16") != std::string::npos);
+    CHECK(rtf.find("{\\shp{") == std::string::npos);
 }
 
 TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
