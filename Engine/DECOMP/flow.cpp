@@ -135,6 +135,8 @@ void find_alleys(Context &c)
             AddAlley(c.alleys, alley);
     for (const Alley &fold : AlleysAtFolds(c))
         AddAlley(c.alleys, fold);
+    for (const Alley &alley : AlleysInLine(c))
+        c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);
     const std::vector<Alley> sure = c.alleys;
     DecideColumnPairs(c);

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/interruptions.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/side_bars.h"
 #include "DECOMP/steps.h"
@@ -238,6 +239,43 @@ TEST_CASE("columns go on behind a quotation that stands across them, and end abo
         std::erase(order, 0);
         order.erase(std::unique(order.begin(), order.end()), order.end());
         CHECK(order == (headline ? "abcd" : "acbd"));
+    }
+}
+
+TEST_CASE("a quotation between columns is found below another one, which lies within them")
+{
+    DrawnPage page(2480, 3508);
+    const RECT texts[] = {{200, 300, 1180, 1280},   {1300, 300, 2280, 1280}, {200, 1300, 800, 1480},
+                          {1680, 1300, 2280, 1480}, {200, 1500, 1180, 2480}, {1300, 1500, 2280, 2480},
+                          {1140, 800, 1340, 860},   {860, 1360, 1620, 1420}};
+    for (const RECT &text : texts)
+        page.text(text);
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    std::vector<decomp::Block> blocks(std::size(texts));
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        blocks[i].type = decomp::TEXT;
+        blocks[i].rect = texts[i];
+    }
+    const std::vector<RECT> found = decomp::FindInterruptions(c, blocks);
+    CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &r) { return Contains(r, std::end(texts)[-1]); }));
+}
+
+TEST_CASE("an alley goes on between quotations, where lines of both columns stand, and not over a single line")
+{
+    for (const int lines : {1, 3}) {
+        DrawnPage page(2480, 3508);
+        for (const auto &[top, bottom] : {std::pair(300, 1280), {1500, 1480 + lines * 50}, {1850, 3000}})
+            for (const int left : {200, 1300})
+                page.text({left, top, left + 980, bottom});
+        for (const int top : {1360, 1710})
+            page.text({500, top, 1980, top + 60}, 2);
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1850, 1290, 3000}}};
+        const std::vector<decomp::Alley> found = decomp::AlleysInLine(c);
+        CHECK(found.size() == (lines > 1 ? 1 : 0));
     }
 }
 

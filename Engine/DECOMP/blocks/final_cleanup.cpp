@@ -68,11 +68,14 @@ RECT between_lines(const Context &c, const Block &b, RECT cut)
     return cut;
 }
 
-// Leaves of a block what lies around a rectangle, each part as a block of its own.
+// Leaves of a block what lies around a rectangle, each part as a block of its own. Inside it everything is read with what took
+// its place.
 void carve_around(Context &c, int i, const RECT &rect)
 {
     const Block whole = c.blocks[i];
     const int parts = SubtractRect(c, whole.rect, between_lines(c, whole, rect));
+    if (!parts)
+        c.blocks[i].active = REMOVED;
     for (int part = 0; part < parts; ++part) {
         const int at = part ? AppendCopy(c, whole) : i;
         if (at < 0)

@@ -103,7 +103,7 @@ void CutAtAlleys(Context &c)
         if (!alley)
             continue;
         TextAround parts(c, b, alley->rect);
-        if (!parts.words[LEFT] || !parts.words[RIGHT])
+        if (std::min(parts.words[LEFT], parts.words[RIGHT]) <= parts.wordsApart / 2) // the column runs around these
             continue;
         cut_words_across(parts, alley->rect);
         if (!ReplaceByParts(c, i, parts))

@@ -25,6 +25,9 @@ std::vector<Alley> FindAlleys(const Context &); // from Context::words
 // Between tables that stand side by side, each under lines of its own: ruled_alleys.cpp.
 std::vector<Alley> AlleysBetweenRules(const Context &);
 
+// Of two columns that quotations or pictures interrupt, where only a few lines stand between these: alleys_in_line.cpp.
+std::vector<Alley> AlleysInLine(const Context &);
+
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 

@@ -20,6 +20,16 @@ Part part_of(const RECT &word, const RECT &obstacle)
     return 2 * x < obstacle.left + obstacle.right ? LEFT : RIGHT;
 }
 
+// Captions and what lies across columns is cut out of the text around it later on.
+std::vector<RECT> texts_apart(const Context &c)
+{
+    std::vector<RECT> apart;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (c.blocks[i].active && c.blocks[i].passFlags)
+            apart.push_back(c.blocks[i].rect);
+    return apart;
+}
+
 // Long letters reach into the next line.
 void keep_apart(RECT &upper, RECT &lower)
 {
@@ -33,7 +43,12 @@ void keep_apart(RECT &upper, RECT &lower)
 
 TextAround::TextAround(const Context &c, const Block &b, const RECT &obstacle)
 {
+    const std::vector<RECT> apart = texts_apart(c);
     for (const RECT &word : WordsOf(c, b)) {
+        if (std::any_of(apart.begin(), apart.end(), [&](const RECT &r) { return Contains(r, word); })) {
+            ++wordsApart;
+            continue;
+        }
         const Part part = part_of(word, obstacle);
         rects[part] = Hull(rects[part], word);
         ++words[part];

@@ -12,6 +12,7 @@ enum Part { ABOVE, LEFT, RIGHT, BELOW, INSIDE, PARTS };
 struct TextAround {
     RECT rects[PARTS] = {};
     int words[PARTS] = {};
+    int wordsApart = 0; // of captions and of texts across columns, in no part
 
     TextAround(const Context &, const Block &, const RECT &obstacle);
     int all() const { return std::accumulate(std::begin(words), std::end(words), 0); }

@@ -148,7 +148,7 @@ private:
     {
         return above.bottom <= text.top + near_ / 2 && OverlapAcross(above, text) &&
                std::none_of(texts_.begin(), texts_.end(), [&](const RECT &r) {
-                   return r.top >= above.bottom - near_ / 2 && r.top < text.top - near_ / 2 &&
+                   return r.bottom > above.bottom + near_ / 2 && r.top < text.top - near_ / 2 &&
                           OverlapAcross(r, above) && OverlapAcross(r, text);
                });
     }
