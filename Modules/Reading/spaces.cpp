@@ -173,28 +173,48 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
     }
 }
 
-// Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]". Where a
-// word begins there, the next letter is as far away as those in the words around.
+// The steps in the two words that meet at a letter, as far as they are near, and the one between them. `aside`: how far a
+// bracket's ink stands beside the middle of its place.
+std::vector<float> steps_around(const std::vector<PlacedLetter> &line, size_t i, float aside)
+{
+    constexpr size_t BESIDE = 8;
+    constexpr std::u32string_view OPENING = U"([", CLOSING = U")]";
+    const auto beside = [&](size_t j) {
+        const char32_t code = line[j].character.code;
+        return OPENING.find(code) != OPENING.npos ? aside : CLOSING.find(code) != CLOSING.npos ? -aside : 0;
+    };
+    std::vector<float> steps;
+    const auto add = [&](size_t j) { steps.push_back(step(line[j - 1], line[j]) - beside(j) + beside(j - 1)); };
+    for (size_t j = i; j > 0 && i - j < BESIDE && (j == i || !line[j].character.startsWord); --j)
+        add(j);
+    for (size_t j = i + 1; j < line.size() && j - i < BESIDE && !line[j].character.startsWord; ++j)
+        add(j);
+    return steps;
+}
+
+// Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]", "zoo ()".
+// Where a word begins there, the next letter is as far away as those in the words around. Figures are even in all print: "1997
+// (974" stays parted.
 void join_typewritten(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view BEFORE_SPACES = U",:;";
-    constexpr size_t BESIDE = 8, ENOUGH = 5, ENOUGH_FOR_SPACES = 9;
-    constexpr float SAME = 0.12f; // of the step from letter to letter
+    constexpr size_t ENOUGH = 6, ENOUGH_FOR_SPACES = 10;
+    constexpr float SAME = 0.12f, ASIDE = 0.17f, BEFORE_BRACKET = 1.06f; // of the step from letter to letter
     const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
     for (size_t i = 1; i < line.size(); ++i) {
         if (!line[i].character.startsWord || !(is_sign(line[i - 1]) || is_sign(line[i])))
             continue;
-        std::vector<float> steps;
-        for (size_t j = i - 1; j > 0 && i - j < BESIDE && !line[j].character.startsWord; --j)
-            steps.push_back(step(line[j - 1], line[j]));
-        for (size_t j = i + 1; j < line.size() && j - i < BESIDE && !line[j].character.startsWord; ++j)
-            steps.push_back(step(line[j - 1], line[j]));
+        const std::vector<float> steps = steps_around(line, i, 0);
+        const float pitch = median(steps);
+        const auto are_even = [=](const std::vector<float> &all, float farthest) {
+            return all.front() <= farthest * pitch &&
+                   std::ranges::all_of(all, [=](float s) { return std::abs(s - pitch) <= SAME * pitch; });
+        };
         const bool mayEnd = BEFORE_SPACES.find(line[i - 1].character.code) != BEFORE_SPACES.npos;
         if (steps.size() < (mayEnd ? ENOUGH_FOR_SPACES : ENOUGH))
             continue;
-        const float pitch = median(steps);
-        steps.push_back(step(line[i - 1], line[i]));
-        if (std::ranges::all_of(steps, [=](float s) { return std::abs(s - pitch) <= SAME * pitch; }))
+        if (are_even(steps, 1 + SAME) ||
+            (!is_digit(line[i - 1].character.code) && are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET)))
             line[i].character.startsWord = false;
     }
 }

@@ -435,6 +435,28 @@ TEST_CASE("underscores on an underline are none of its spaces")
     }
 }
 
+TEST_CASE("code in printed text is parted where it has a space")
+{
+    const char32_t *const codes[] = {U"realmult(pair z, pair w)", U"doubledecker()", U"assert(bool b)"};
+    Sheet sheet(1600, 500, 300);
+    std::string expected;
+    for (const char32_t *code : codes) {
+        sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+        sheet.write(U"This is what the function ");
+        sheet.font(URW + "NimbusMonoPS-Regular.otf", 11);
+        sheet.write(code);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+        sheet.write(U" returns (see below)");
+        sheet.newline(1.5);
+        expected += "This is what the function " + std::string(code, code + std::char_traits<char32_t>::length(code)) +
+                    " returns (see below) ";
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() + " " == expected);
+}
+
 TEST_CASE("an underline that leaves out the tails of letters holds no underscores")
 {
     Sheet sheet(1600, 300, 200);
