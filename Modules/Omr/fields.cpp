@@ -8,12 +8,20 @@
 namespace zones {
 namespace {
 
+// In a long cell a mark is no larger than in a square one.
+int room_of(const Place &cell)
+{
+    constexpr int LONG = 3; // halves of the shorter side
+    const int side = std::min(cell.width, cell.height), other = std::max(cell.width, cell.height);
+    return side * std::min(other, side * LONG / 2);
+}
+
 std::vector<Field> find_framed(const Zone &zone)
 {
     std::vector<Field> fields;
     for (const std::vector<Frame> &row : find_frames(zone, FrameShape::SQUARE))
         for (const Frame &box : row)
-            fields.push_back({box.outer, clip(zone.ink.get(), box.inner), box.inner.width * box.inner.height});
+            fields.push_back({box.outer, clip(zone.ink.get(), box.inner), room_of(box.inner)});
     return fields;
 }
 

@@ -6,6 +6,7 @@
 #include <climits>
 #include <cmath>
 #include <list>
+#include <optional>
 
 #include "medians.h"
 
@@ -211,6 +212,48 @@ private:
     std::vector<std::vector<Entry>> squares_;
 };
 
+// Frames of the lowest rank first, then small ones. One that the chosen ones tile, or that shares its place with one of lower
+// rank, is none.
+template <class Rank>
+std::vector<Frame> choose(const Zone &zone, std::vector<Candidate> frames, Rank &&rank)
+{
+    constexpr float TILED = 0.7f;
+    const auto area = [](const Frame &frame) { return float(frame.outer.width * frame.outer.height); };
+    std::stable_sort(frames.begin(), frames.end(), [&](const Candidate &a, const Candidate &b) {
+        return rank(a) != rank(b) ? rank(a) < rank(b) : area(a) < area(b);
+    });
+    ChosenFrames chosen(zone);
+    for (const Candidate &frame : frames) {
+        float covered = 0;
+        bool isWorse = false;
+        const std::vector<ChosenFrames::Entry> shared = chosen.find(frame.inner, [&](const Frame &other) {
+            covered += area(other);
+            isWorse |= rank(other) < rank(frame);
+            return !isWorse && covered <= TILED * area(frame);
+        });
+        if (isWorse || covered > TILED * area(frame))
+            continue;
+        for (const ChosenFrames::Entry other : shared) // what a pen drew inside
+            chosen.erase(other);
+        chosen.add(frame);
+    }
+    return chosen.all();
+}
+
+// Of the cells of a table: two or more of them often make a square.
+std::optional<Place> usual_size(const std::vector<Frame> &frames)
+{
+    constexpr size_t FEW = 3;
+    constexpr float MOST = 0.7f;
+    for (const Frame &frame : frames) {
+        const auto alike = std::count_if(frames.begin(), frames.end(),
+                                         [&](const Frame &other) { return is_alike(other.outer, frame.outer); });
+        if (frames.size() >= FEW && float(alike) >= MOST * float(frames.size()))
+            return frame.outer;
+    }
+    return std::nullopt;
+}
+
 } // namespace
 
 float slope_of(std::vector<Place> places)
@@ -232,31 +275,15 @@ float slope_of(std::vector<Place> places)
 
 std::vector<std::vector<Frame>> find_frames(const Zone &zone, FrameShape wanted)
 {
-    constexpr float TILED = 0.7f;
     std::vector<Candidate> frames = all_frames(zone);
     if (wanted == FrameShape::ANY)
         drop_written(frames, zone);
-    const auto area = [](const Frame &frame) { return float(frame.outer.width * frame.outer.height); };
-    const auto crooked = [&](const Frame &frame) { return wanted == FrameShape::SQUARE ? crookedness(frame) : 0; };
-    std::stable_sort(frames.begin(), frames.end(), [&](const Candidate &a, const Candidate &b) {
-        return crooked(a) != crooked(b) ? crooked(a) < crooked(b) : area(a) < area(b);
-    });
-    ChosenFrames chosen(zone);
-    for (const Candidate &frame : frames) {
-        float covered = 0;
-        bool isWorse = false;
-        const std::vector<ChosenFrames::Entry> shared = chosen.find(frame.inner, [&](const Frame &other) {
-            covered += area(other);
-            isWorse |= crooked(other) < crooked(frame);
-            return !isWorse && covered <= TILED * area(frame);
+    std::vector<Frame> chosen = choose(zone, frames, [](const Frame &) { return 0; });
+    if (wanted == FrameShape::SQUARE)
+        chosen = choose(zone, frames, [size = usual_size(chosen)](const Frame &frame) {
+            return size && is_alike(frame.outer, *size) ? -1 : crookedness(frame);
         });
-        if (isWorse || covered > TILED * area(frame))
-            continue;
-        for (const ChosenFrames::Entry other : shared) // what a pen drew inside
-            chosen.erase(other);
-        chosen.add(frame);
-    }
-    return in_rows(chosen.all(), [](const Frame &frame) { return frame.outer; });
+    return in_rows(std::move(chosen), [](const Frame &frame) { return frame.outer; });
 }
 
 } // namespace zones

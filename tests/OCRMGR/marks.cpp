@@ -96,6 +96,26 @@ TEST_CASE("boxes of a form that lies askew are read line by line")
     CHECK(page.text() == std::string(17, '1') + " " + std::string(17, '0'));
 }
 
+TEST_CASE("cells of a table give a sign each, though several of them make a square")
+{
+    start_library();
+    for (const int width : {75, 95, 150}) {
+        CAPTURE(width);
+        constexpr int HEIGHT = 50;
+        Sheet sheet(3 * width + 100, 4 * HEIGHT + 100, 300);
+        for (int i = 0; i < 12; ++i) {
+            const int left = 50 + i % 3 * width, top = 50 + i / 3 * HEIGHT;
+            frame(sheet, {left, top, left + width + 3, top + HEIGHT + 3}, 3);
+            if (i % 5 == 1)
+                stroke(sheet, {{left + 22, top + 25}, {left + 32, top + 42}, {left + 54, top + 8}}, 5);
+        }
+        Page page(sheet);
+        add_zone(page, {20, 20, sheet.width() - 20, sheet.height() - 20}, FM_OMR);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "010 000 100 001");
+    }
+}
+
 TEST_CASE("round fields and brackets give a sign each, whether somebody marked none of them or all")
 {
     start_library();
