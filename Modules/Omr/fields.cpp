@@ -4,6 +4,7 @@
 
 #include "blobs.h"
 #include "frames.h"
+#include "pale_ink.h"
 
 namespace zones {
 namespace {
@@ -21,7 +22,7 @@ std::vector<Field> find_framed(const Zone &zone)
     std::vector<Field> fields;
     for (const std::vector<Frame> &row : find_frames(zone, FrameShape::SQUARE))
         for (const Frame &box : row)
-            fields.push_back({box.outer, clip(zone.ink.get(), box.inner), room_of(box.inner)});
+            fields.push_back({box.outer, box.inner, nullptr, room_of(box.inner)});
     return fields;
 }
 
@@ -61,8 +62,11 @@ const std::optional<Outline> &FieldFinder::usual()
     std::vector<Outline> untouched;
     const auto ignore = [](const LETTER *) { return ZOV_OK; };
     read(RM_OMR, {FM_OMR}, page_, counts, nullptr, ignore, [&](const Zone &zone) {
-        for (Outline &outline : find_untouched(zone))
-            untouched.push_back(std::move(outline));
+        std::vector<Outline> own = find_untouched(zone);
+        if (own.empty())
+            if (const Zone pale = pale_twin(zone); pale.ink)
+                own = find_untouched(pale);
+        std::move(own.begin(), own.end(), std::back_inserter(untouched));
         return Lines();
     });
     usual_ = usual_of(untouched);
@@ -82,9 +86,13 @@ std::vector<Field> FieldFinder::find_all(const Zone &zone)
     return fields;
 }
 
-std::vector<std::vector<Field>> FieldFinder::find(const Zone &zone)
+std::vector<std::vector<Field>> FieldFinder::find(const Zone &zone, const Zone &pale)
 {
-    return in_rows(find_all(zone), [](const Field &field) { return field.outer; });
+    std::vector<Field> fields = find_all(zone);
+    if (pale.ink && (fields.empty() || has_room_for_two(zone, fields[0].outer)))
+        if (std::vector<Field> others = find_all(pale); area_of(others) > area_of(fields))
+            fields = std::move(others);
+    return in_rows(std::move(fields), [](const Field &field) { return field.outer; });
 }
 
 } // namespace zones

@@ -11,8 +11,8 @@ class FieldFinder {
 public:
     explicit FieldFinder(HIMG page) : page_(page) {}
 
-    // In lines; none where no outline is printed, or too pale to see.
-    std::vector<std::vector<Field>> find(const Zone &zone);
+    // In lines; none where no outline is printed. `pale` is the same zone with its pale ink, or has none.
+    std::vector<std::vector<Field>> find(const Zone &zone, const Zone &pale);
     // Whether fields of this page have one.
     bool has_outline() { return usual().has_value(); }
 

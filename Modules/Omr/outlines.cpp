@@ -25,6 +25,28 @@ int count(Pix *pix)
 
 int shared(Pix *a, Pix *b) { return count(made(pixAnd(nullptr, a, b)).get()); }
 
+bool has_ink(Pix *pix, int x, int y)
+{
+    uint32_t pixel = 0;
+    return pixGetPixel(pix, x, y, &pixel) == 0 && pixel;
+}
+
+// What lies between the first and the last ink of every row.
+PixPtr filled(Pix *line)
+{
+    PixPtr shape = made(pixCopy(nullptr, line));
+    for (int y = 0, width = pixGetWidth(line); y < pixGetHeight(line); ++y) {
+        int first = 0, last = width - 1;
+        while (first < width && !has_ink(line, first, y))
+            ++first;
+        while (last > first && !has_ink(line, last, y))
+            --last;
+        if (first <= last)
+            pixRasterop(shape.get(), first, y, last - first + 1, 1, PIX_SET, nullptr, 0, 0);
+    }
+    return shape;
+}
+
 bool is_symmetric(Pix *shape)
 {
     constexpr float LIKE = 0.94f;
@@ -44,13 +66,15 @@ bool has_size(const Place &place, int resolution)
 // A thin closed line without any ink that hangs on it.
 bool is_ring(const Blob &blob, int resolution)
 {
-    constexpr float LEAST_AREA = 0.7f, MOST_INSIDE = 0.01f; // of its box; of the ink
+    constexpr float LEAST_AREA = 0.7f, MOST_BENT = 0.03f, MOST_INSIDE = 0.01f; // of its box; of the area; of the ink
     const Place &place = blob.place;
     if (!has_size(place, resolution))
         return false;
     const PixPtr shape = made(pixHolesByFilling(blob.ink.get(), 4));
     pixOr(shape.get(), shape.get(), blob.ink.get());
-    if (float(count(shape.get())) < LEAST_AREA * float(place.width * place.height) || !is_symmetric(shape.get()))
+    const int area = count(shape.get());
+    if (float(area) < LEAST_AREA * float(place.width * place.height) || !is_symmetric(shape.get()) ||
+        float(count(filled(shape.get()).get()) - area) > MOST_BENT * float(area))
         return false;
     const int line = std::min(int(THICKEST_LINE * float(resolution)), std::min(place.width, place.height) / 4);
     const PixPtr inside = made(pixErodeBrick(nullptr, shape.get(), 2 * line + 1, 2 * line + 1));
@@ -124,12 +148,6 @@ bool stands_free(const Place &place, const std::vector<Blob> &blobs, int resolut
     });
 }
 
-bool has_ink(Pix *pix, int x, int y)
-{
-    uint32_t pixel = 0;
-    return pixGetPixel(pix, x, y, &pixel) == 0 && pixel;
-}
-
 struct Point {
     int x, y;
 };
@@ -148,22 +166,6 @@ std::vector<Point> points_of(Pix *line)
         points[i] = points[points.size() * i / count];
     points.resize(count);
     return points;
-}
-
-// What lies between the first and the last ink of every row.
-PixPtr filled(Pix *line)
-{
-    PixPtr shape = made(pixCopy(nullptr, line));
-    for (int y = 0, width = pixGetWidth(line); y < pixGetHeight(line); ++y) {
-        int first = 0, last = width - 1;
-        while (first < width && !has_ink(line, first, y))
-            ++first;
-        while (last > first && !has_ink(line, last, y))
-            --last;
-        if (first <= last)
-            pixRasterop(shape.get(), first, y, last - first + 1, 1, PIX_SET, nullptr, 0, 0);
-    }
-    return shape;
 }
 
 // Which share of some points has ink, when their picture is laid anywhere over the zone.
@@ -347,16 +349,15 @@ std::vector<Field> find_fields(const Zone &zone, const Outline &outline)
     boxDestroy(&bounds);
     const PixPtr inside = clip(wanted.inside.get(), inner);
     const int room = count(inside.get());
+    inner.left -= wanted.margin;
+    inner.top -= wanted.margin;
     std::vector<Field> fields;
     for (const Match &match :
-         choose(find_matches(ink.get(), wanted, near, outline.isClosed), outline.place.width, outline.place.height)) {
-        const Place place = {match.x + inner.left, match.y + inner.top, inner.width, inner.height};
-        Field &field = fields.emplace_back();
-        field.outer = {match.x, match.y, outline.place.width, outline.place.height};
-        field.ink = clip(ink.get(), place);
-        pixAnd(field.ink.get(), field.ink.get(), inside.get());
-        field.room = room;
-    }
+         choose(find_matches(ink.get(), wanted, near, outline.isClosed), outline.place.width, outline.place.height))
+        fields.push_back({{match.x, match.y, outline.place.width, outline.place.height},
+                          {match.x + inner.left, match.y + inner.top, inner.width, inner.height},
+                          PixPtr(pixClone(inside.get())),
+                          room});
     return fields;
 }
 

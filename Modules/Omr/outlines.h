@@ -21,8 +21,9 @@ struct Outline {
 
 struct Field {
     Place outer;
-    PixPtr ink; // inside the outline
-    int room;   // pixels that a mark could have there
+    Place inner;   // without the outline
+    PixPtr inside; // as large as `inner`; null for all of it
+    int room;      // pixels that a mark could have there
 };
 
 std::vector<Outline> find_untouched(const Zone &zone);

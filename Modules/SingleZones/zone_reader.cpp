@@ -28,6 +28,19 @@ PixPtr ink_of(const CImage &page, const RECT &area)
     return ink;
 }
 
+// What the page shows there, whatever became of it in black and white.
+PixPtr greys_of(CImage &page, const RECT &area, float enlarged)
+{
+    if (page.BitsPerPixel() == 1)
+        return nullptr;
+    const auto back = [&](int at, int end) { return std::clamp(int(std::lround(float(at) / enlarged)), 0, end); };
+    const RECT part = {back(area.left, page.Width() - 1), back(area.top, page.Height() - 1),
+                       back(area.right, page.Width()), back(area.bottom, page.Height())};
+    if (part.left >= part.right || part.top >= part.bottom)
+        return nullptr;
+    return made(pixScaleToSize(picture_of(page, part).get(), area.right - area.left, area.bottom - area.top));
+}
+
 // The host hears of the work now and then, not for each of a hundred boxes.
 class Progress {
 public:
@@ -114,6 +127,26 @@ std::vector<int> own_zones(const CImage &image, int32_t module, std::initializer
 
 } // namespace
 
+PixPtr picture_of(CImage &page, const RECT &area)
+{
+    CImage part;
+    const bool isMade = page.BitsPerPixel() == 1 ? part.GetImageArea(&page, &area, nullptr, IMG_STRETCH_DELETE)
+                                                 : part.ConvertImageArea(&page, 8, &area);
+    if (!isMade)
+        throw ZOV_NO_MEMORY;
+    const BitmapLock lock(&part);
+    const int depth = part.BitsPerPixel(), bytes = (part.Width() * depth + 7) / 8;
+    PixPtr pix = made(pixCreate(part.Width(), part.Height(), depth));
+    if (!lock)
+        throw std::bad_alloc();
+    uint32_t *line = pixGetData(pix.get());
+    for (int y = 0; y < part.Height(); ++y, line += pixGetWpl(pix.get()))
+        std::copy_n(part.GetLineAddress(y), bytes, reinterpret_cast<uint8_t *>(line));
+    pixEndianByteSwap(pix.get());
+    pixSetResolution(pix.get(), page.XRes(), page.YRes());
+    return pix;
+}
+
 ZOVERR read(int32_t module, std::initializer_list<int32_t> fillingMethods, HIMG handle, uint32_t *counts,
             ENGINE_PROGRESS_FN report, ENGINE_LETTER_FN deliver,
             const std::function<Lines(const Zone &)> &readZone) noexcept
@@ -143,8 +176,9 @@ ZOVERR read(int32_t module, std::initializer_list<int32_t> fillingMethods, HIMG 
                 continue;
             Lines lines;
             const ZOVERR code = guarded([&] {
-                lines = readZone({ink_of(*binary, area), binary->YRes(), binary->Zone(own[i]).fm,
-                                  float(binary->Width()) / float(std::max(1, page->Width())), own[i]});
+                const float enlarged = float(binary->Width()) / float(std::max(1, page->Width()));
+                lines = readZone({ink_of(*binary, area), binary->YRes(), binary->Zone(own[i]).fm, enlarged, own[i],
+                                  [&] { return greys_of(*page, area, enlarged); }});
                 return ZOV_OK;
             });
             if (result == ZOV_OK)

@@ -11,6 +11,8 @@
 #include "pix.h"
 #include "places.h"
 
+class CImage;
+
 namespace zones {
 
 struct Zone {
@@ -19,6 +21,7 @@ struct Zone {
     int fillingMethod;
     float enlarged; // size of this picture over that of the page
     int index = 0;  // among the zones of the page
+    std::function<PixPtr()> greys = nullptr; // as large as the ink, white is 255; null where the page is black and white
 };
 
 constexpr char16_t REJECTED = 0;
@@ -36,6 +39,9 @@ struct Line {
     float capital = 0; // height of a capital; 0: its letters tell no size
 };
 using Lines = std::vector<Line>;
+
+// A part of the page: black and white stays so; anything else becomes grey.
+PixPtr picture_of(CImage &page, const RECT &area);
 
 // Reads the image's zones of that recognition module and those filling methods, one by one. An entry's whole work: its
 // answer is the entry's. What `readZone` throws becomes an answer, too: a ZOVERR itself, anything else a fault. Zones
