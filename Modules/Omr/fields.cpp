@@ -2,7 +2,6 @@
 // by the fields that nobody has marked.
 #include "fields.h"
 
-#include "blobs.h"
 #include "frames.h"
 #include "pale_ink.h"
 
@@ -37,6 +36,20 @@ int area_of(const std::vector<Field> &fields)
 bool has_room_for_two(const Zone &zone, const Place &field)
 {
     return pixGetWidth(zone.ink.get()) >= 2 * field.width || pixGetHeight(zone.ink.get()) >= 2 * field.height;
+}
+
+Place around(const Place &place) { return {place.left - 1, place.top - 1, place.width + 2, place.height + 2}; }
+
+// Round ones look like frames.
+void drop_letters(std::vector<Field> &framed, const Zone &zone, const Place &size)
+{
+    const std::vector<Blob> blobs = framed.empty() ? std::vector<Blob>() : find_blobs(zone.ink.get());
+    std::erase_if(framed, [&](const Field &field) {
+        const Place &place = field.outer;
+        const bool isSmall = 3 * place.width * place.height < 2 * size.width * size.height;
+        return isSmall || (!stands_free(place, blobs, zone.resolution) &&
+                           !(is_alike(place, size) && is_square(clip(zone.ink.get(), around(place)).get())));
+    });
 }
 
 // Those of a size, where there is none yet.
@@ -76,9 +89,13 @@ const std::optional<Outline> &FieldFinder::usual()
 std::vector<Field> FieldFinder::find_all(const Zone &zone)
 {
     std::vector<Field> framed = find_framed(zone);
-    const std::optional<Outline> own = usual_of(find_untouched(zone)), &outline = own ? own : usual();
-    if (!outline || (is_square(*outline) && framed.size() == 1 && !has_room_for_two(zone, framed[0].outer)))
+    if (framed.size() == 1 && !has_room_for_two(zone, framed[0].outer) &&
+        is_square(clip(zone.ink.get(), framed[0].outer).get()))
         return framed;
+    const std::optional<Outline> own = usual_of(find_untouched(zone)), &outline = own ? own : usual();
+    if (!outline)
+        return framed;
+    drop_letters(framed, zone, outline->place);
     std::vector<Field> fields = find_fields(zone, *outline);
     if (2 * area_of(framed) > 3 * area_of(fields)) // a table, and something round in a cell
         return framed;

@@ -5,8 +5,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "blobs.h"
-
 namespace zones {
 namespace {
 
@@ -134,18 +132,6 @@ std::vector<Outline> find_brackets(const std::vector<Blob> &blobs, int resolutio
                 found.push_back({both, join(copy(*a), copy(*b)).ink, false});
         }
     return found;
-}
-
-// Letters have close neighbours.
-bool stands_free(const Place &place, const std::vector<Blob> &blobs, int resolution)
-{
-    const int gap = int(LETTER_GAP * float(resolution));
-    return std::none_of(blobs.begin(), blobs.end(), [&](const Blob &blob) {
-        const Place &other = blob.place;
-        const int between = std::max(place.left, other.left) - std::min(place.right(), other.right());
-        return std::min(place.bottom(), other.bottom()) > std::max(place.top, other.top) && between >= 0 &&
-               between < gap && 2 * other.height > place.height;
-    });
 }
 
 struct Point {
@@ -291,11 +277,21 @@ PixPtr common_line(const Outline &model, const std::vector<Outline> &outlines)
 
 } // namespace
 
+bool stands_free(const Place &place, const std::vector<Blob> &blobs, int resolution)
+{
+    const int gap = int(LETTER_GAP * float(resolution));
+    return std::none_of(blobs.begin(), blobs.end(), [&](const Blob &blob) {
+        const Place &other = blob.place;
+        const int between = std::max(place.left, other.left) - std::min(place.right(), other.right());
+        return std::min(place.bottom(), other.bottom()) > std::max(place.top, other.top) && between >= 0 &&
+               between < gap && 2 * other.height > place.height;
+    });
+}
+
 // A circle's line is a seventh of its side away from each corner of its box.
-bool is_square(const Outline &outline)
+bool is_square(Pix *line)
 {
     constexpr int CORNER = 12; // part of the side
-    Pix *line = outline.line.get();
     const int width = pixGetWidth(line), height = pixGetHeight(line),
               side = std::max(1, std::min(width, height) / CORNER);
     for (const int x : {0, width - side})

@@ -9,6 +9,7 @@
 
 #include <optional>
 
+#include "blobs.h"
 #include "zone_reader.h"
 
 namespace zones {
@@ -27,7 +28,10 @@ struct Field {
 };
 
 std::vector<Outline> find_untouched(const Zone &zone);
-bool is_square(const Outline &outline);
+// Whether a frame, or an outline as large as its picture, has corners.
+bool is_square(Pix *outline);
+// Letters have close neighbours.
+bool stands_free(const Place &place, const std::vector<Blob> &blobs, int resolution);
 // What those have in common that are alike and cover most.
 std::optional<Outline> usual_of(const std::vector<Outline> &outlines);
 std::vector<Field> find_fields(const Zone &zone, const Outline &outline);
