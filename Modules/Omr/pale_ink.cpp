@@ -39,7 +39,7 @@ Zone pale_twin(const Zone &zone)
             zone.resolution,
             zone.fillingMethod,
             zone.enlarged,
-            {}};
+            zone.index};
 }
 
 } // namespace zones

@@ -21,7 +21,8 @@ struct Zone {
     int fillingMethod;
     float enlarged; // size of this picture over that of the page
     int index = 0;  // among the zones of the page
-    std::function<PixPtr()> greys = nullptr; // as large as the ink, white is 255; null where the page is black and white
+    std::function<PixPtr()> greys =
+        nullptr; // as large as the ink, white is 255; null where the page is black and white
 };
 
 constexpr char16_t REJECTED = 0;
