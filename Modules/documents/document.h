@@ -164,6 +164,7 @@ struct Document {
     std::vector<std::string> fonts{}; // their names; none: the writer's choice
     uint32_t language = 0;            // LCID, 0 unknown
     bool pageBreaks = true;           // its pages begin on new pages
+    bool sizeIsGiven = false;         // the host has told how large its letters are
     bool inPlaces = false;            // its text stands where it stood on the pages
 
     int size() const; // of most of its text

@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "atm.h"
+#include "flow_height.h"
 #include "headings.h"
 #include "letter_widths.h"
 #include "line_breaks.h"
@@ -75,6 +76,10 @@ private:
 
     void write_flowing(const TextPage &page)
     {
+        if (document_.pageBreaks)
+            scale_ = flow_size({&page, 1});
+        else if (&page == &document_.pages.front())
+            scale_ = flow_size(document_.pages);
         for (const TextBlock &block : page.blocks) {
             bool first = !block.continues;
             const bool aboveTable = is_above_table(page, block);
@@ -86,6 +91,76 @@ private:
             write_table(block);
             write_picture(block, text_width());
         }
+    }
+
+    // Of letters with which the pages take no more sheets than on paper, per cent.
+    int flow_size(std::span<const TextPage> pages) const
+    {
+        constexpr int SMALLEST = 5; // points
+        constexpr int SPARE = 3;    // per cent of a sheet: no two programs break lines alike
+        if (document_.sizeIsGiven)
+            return 100;
+        FlowHeight flow;
+        for (const TextPage &page : pages) {
+            for (const TextBlock &block : page.blocks)
+                reckon(block, page.resolution, flow);
+        }
+        const int64_t room = int64_t(sheet_.paper.cy - sheet_.margins.top - sheet_.margins.bottom) *
+                             int64_t(pages.size()) * (100 - SPARE) / 100;
+        for (int halfPoints = 2 * size_; halfPoints >= 2 * SMALLEST; --halfPoints) {
+            const int size = (50 * halfPoints + size_ - 1) / size_;
+            if (flow.height(size) <= room)
+                return size;
+        }
+        return 100; // else nobody could read it
+    }
+
+    void reckon(const TextBlock &block, int resolution, FlowHeight &flow) const
+    {
+        bool first = !block.continues;
+        for (const TextParagraph &paragraph : block.paragraphs) {
+            const int size = flowing_size(paragraph);
+            flow.add({LineBreaks(paragraph, size), text_width() - std::clamp(paragraph.leftIndent, 0, text_width() / 2),
+                      paragraph.firstIndent, line_height(size) * std::max(paragraph.lineSpacing + 1, 2) / 2,
+                      space_before(paragraph, first || paragraph.apart)});
+            first = false;
+        }
+        reckon_table(block, flow);
+        if (!block.picture || resolution <= 0)
+            return;
+        const RECT rect = in_twips(block.rect, resolution);
+        const Picture picture{.widthTwips = Width(rect), .heightTwips = Height(rect)};
+        flow.add_picture(fit(picture, text_width(), 0).cy + size_ * TWIPS_PER_POINT);
+    }
+
+    void reckon_table(const TextBlock &block, FlowHeight &flow) const
+    {
+        if (block.rows.empty())
+            return;
+        const RtfTable table(block, text_width());
+        for (const TableRow &row : block.rows) {
+            const std::vector<int> edges = table.edges(row);
+            std::vector<FlowHeight::Cell> cells(row.cells.size());
+            for (size_t i = 0; i < cells.size(); ++i) {
+                const int width = edges[i] - (i ? edges[i - 1] : 0) - 2 * RtfTable::CELL_GAP;
+                for (const TextParagraph &paragraph : row.cells[i])
+                    cells[i].push_back({LineBreaks(paragraph, table.size()), width, 0, line_height(table.size())});
+            }
+            flow.add_row(std::move(cells));
+        }
+    }
+
+    static int line_height(int size) { return size * TWIPS_PER_POINT * SINGLE_LINE / 100; }
+
+    int flowing_size(const TextParagraph &paragraph) const
+    {
+        const auto [level, headingSize, bold] = headings_[paragraph];
+        return letter_size(level ? headingSize : paragraph.size());
+    }
+
+    static int space_before(const TextParagraph &paragraph, bool apart)
+    {
+        return paragraph.spaceBefore >= 0 ? paragraph.spaceBefore : apart ? paragraph.size() * TWIPS_PER_POINT / 2 : 0;
     }
 
     static bool is_above_table(const TextPage &page, const TextBlock &block)
@@ -520,9 +595,7 @@ private:
         const bool left = paragraph.has_leader() || (kept && paragraph.alignment == JUSTIFIED);
         begin_paragraph(left ? LEFT : paragraph.alignment);
         const auto [level, headingSize, bold] = headings_[paragraph];
-        const int space = paragraph.spaceBefore >= 0 ? paragraph.spaceBefore
-                          : apart                    ? paragraph.size() * TWIPS_PER_POINT / 2
-                                                     : 0;
+        const int space = space_before(paragraph, apart) * scale_ / 100;
         if (level) {
             command("\\s", level);
             command("\\keepn\\outlinelevel", level - 1);
@@ -582,7 +655,7 @@ private:
             if (style.font > 0 && size_t(style.font) < document_.fonts.size())
                 command("\\f", style.font);
             const int wanted = style.size == usual ? size : style.size;
-            command("\\fs", 2 * (exactly ? std::min(wanted, size) : letter_size(wanted)));
+            command("\\fs", 2 * (exactly ? std::min(wanted, size) : letter_size(wanted)) * scale_ / 100);
             rtf_ += style.bold ? "\\b" : "";
             rtf_ += style.italic ? "\\i" : "";
             rtf_ += style.underlined ? "\\ul" : "";
@@ -752,7 +825,8 @@ private:
             command("\\li", left);
         else
             command("\\sb", size_ * TWIPS_PER_POINT / 2);
-        rtf_ += rtf_picture(picture, fit(picture, room, top)) + "\\par\n";
+        const SIZE size = fit(picture, room, top);
+        rtf_ += rtf_picture(picture, {size.cx * scale_ / 100, size.cy * scale_ / 100}) + "\\par\n";
     }
 
     int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
@@ -782,6 +856,7 @@ private:
     bool afterTable_ = false;   // nothing has come behind it
     int depth_ = 0;             // of cells around what is written
     int letterWidth_ = 100;     // per cent
+    int scale_ = 100;           // of flowing text, per cent
     std::map<int, int> shades_; // their numbers in the table of colours
     std::string frame_;         // around what is written
 };

@@ -220,6 +220,30 @@ TEST_CASE("pages on one paper have the margins of the fullest")
     CHECK(rtf.find("\\margl1000\\margt1200\\margr1100\\margb1300") != std::string::npos);
 }
 
+TEST_CASE("flowing text is set smaller when a few of its lines would go to another sheet")
+{
+    const struct {
+        const char *what;
+        size_t lines; // 60 fill a sheet
+        bool sizeIsGiven;
+        const char *size;
+    } cases[] = {{"a full page", 58, false, "\\fs20 "},
+                 {"a few more", 66, false, "\\fs17 "},
+                 {"as the host wants it", 66, true, "\\fs20 "},
+                 {"far too many to be read", 150, false, "\\fs20 "}};
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        Document document;
+        document.sizeIsGiven = c.sizeIsGiven;
+        document.pages.resize(1);
+        document.pages[0].blocks.resize(1);
+        document.pages[0].blocks[0].paragraphs.assign(c.lines, paragraph("a line"));
+        std::string rtf;
+        write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+        CHECK(rtf.find(c.size) != std::string::npos);
+    }
+}
+
 TEST_CASE("web pages have the fonts of their text")
 {
     TextStyle sans, typewriter;
