@@ -304,13 +304,14 @@ TEST_CASE("a panel may cover more of a page than the paper, and its tint may com
 
 TEST_CASE("a white title on a photograph is found, the shades around it are none")
 {
-    for (const bool titled : {true, false}) {
+    for (const auto &[titled, fillsPage] : {std::pair{true, false}, {false, false}, {true, true}, {false, true}}) {
         CAPTURE(titled);
+        CAPTURE(fillsPage);
         CImage grey, page;
         grey.Create({1600, 1200}, {300, 300}, 8);
         for (int y = 0; y < 1200; ++y)
             for (int x = 0; x < 1600; ++x) {
-                const bool photograph = x >= 200 && x < 1400 && y >= 200 && y < 1000;
+                const bool photograph = fillsPage || (x >= 200 && x < 1400 && y >= 200 && y < 1000);
                 grey.GetLineAddress(y)[x] =
                     uint8_t(photograph ? 140 + 50 * std::sin(x / 60.0) * std::cos(y / 45.0) : 245);
             }

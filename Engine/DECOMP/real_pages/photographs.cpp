@@ -222,8 +222,12 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
             shades.cells_of({scaled(text.left), scaled(text.top), scaled(text.right), scaled(text.bottom)});
         panels.push_back({cells, shades.ground_of(cells)});
     }
-    const auto take = [&](const RECT &r, const RECT &cells) {
+    // The last cells of a page are cut.
+    const auto to_edge = [&](int end, int edge) { return edge - end < c.xres / 12 ? edge : end; };
+    const auto take = [&](RECT r, const RECT &cells) {
         stop_point();
+        r.right = to_edge(r.right, c.pageWidth);
+        r.bottom = to_edge(r.bottom, c.pageHeight);
         const bool isPicture = !Empty(r) && !holds_print(c, source, r, turned, has_one_shade(shades, cells));
         if (isPicture)
             found.push_back(r);
@@ -234,6 +238,11 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         return shades.is_toned(x, y) && std::none_of(panels.begin(), panels.end(), [&](const Panel &panel) {
                    return Overlap(panel.cells, {x, y, x + 1, y + 1}) && shades.shows(x, y, panel.ground, shades.even);
                });
+    };
+    // Without white print on it, a sheet in shadow would be one, too.
+    const auto may_fill_page = [&](const RECT &area) {
+        return std::any_of(panels.begin(), panels.end(),
+                           [&](const Panel &panel) { return Contains(area, panel.cells); });
     };
     for (const RECT &area : areas_in(all, is_picture)) {
         const Tone tone = tone_of(shades, area);
@@ -246,8 +255,8 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
             continue;
         }
         const bool isPhotograph = tone.kind == Kind::Photograph;
-        if (tone.kind == Kind::Mixed ||
-            (isPhotograph && 2 * Area(area) < Area(all) && take(on_page(shades.ends_of(area)), area)))
+        if (tone.kind == Kind::Mixed || (isPhotograph && (2 * Area(area) < Area(all) || may_fill_page(area)) &&
+                                         take(on_page(shades.ends_of(area)), area)))
             continue;
         // A photograph may lie on a panel, or touch a bar with print.
         const auto stands_out = [&](int x, int y) {

@@ -417,6 +417,19 @@ public:
 
     int below_paper() const { return paper_ * 4 / 5; }
 
+    // Of a photograph that fills the page the usual shade is taken for paper, and white print is far lighter. 0 elsewhere.
+    int below_white() const
+    {
+        constexpr int PART = 300; // of the pixels: there is as much print at least
+        constexpr int FAR = 32;   // levels
+        const uint32_t print = count(all_, 0, 256) / PART;
+        int white = 255;
+        while (white > paper_ && count(all_, white, 256) < print)
+            --white;
+        const int level = white * 4 / 5;
+        return level >= below_paper() + FAR ? level : 0;
+    }
+
     // An even tint is a peak among the levels that the edges of letters have.
     bool has_tint() const
     {
@@ -484,24 +497,35 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
 {
     const bool isGrey = source && source->BitsPerPixel() >= 8;
     grounds_ = all_grounds({page, isGrey ? source : nullptr, enhancement});
-    if (!isGrey)
+    if (!isGrey) {
+        add_titles(page, page);
         return;
+    }
     const Levels levels(source);
     const bool tint = levels.has_tint() || levels.has_bar(), photograph = levels.has_photograph();
-    if (!tint && !photograph)
-        return;
-    const std::unique_ptr<CImage> cut(check(ImageNew())); // shows the tints as black
-    check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(levels.below_paper()), enhancement, cut.get()));
-    if (cut->Width() != page->Width() || cut->Height() != page->Height())
-        return;
-    if (tint)
+    const auto cut_at = [&](int level) {
+        std::unique_ptr<CImage> cut(check(ImageNew())); // shows the tints as black
+        check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(level), enhancement, cut.get()));
+        return cut->Width() == page->Width() && cut->Height() == page->Height() ? std::move(cut) : nullptr;
+    };
+    const std::unique_ptr<CImage> cut = tint || photograph ? cut_at(levels.below_paper()) : nullptr;
+    if (cut && tint)
         for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}, grounds_))
             if (!has_black_print(page, ground))
                 take(std::move(ground));
-    for (const auto &[title, onBlack] : photograph ? find_titles(cut.get(), page) : std::vector<Title>())
+    if (cut && photograph)
+        add_titles(cut.get(), page);
+    if (const int white = levels.below_white())
+        if (const std::unique_ptr<CImage> lightest = cut_at(white))
+            add_titles(lightest.get(), page);
+}
+
+void DarkBoxes::add_titles(CImage *cut, CImage *page)
+{
+    for (const auto &[title, onBlack] : find_titles(cut, page))
         if (std::none_of(grounds_.begin(), grounds_.end(),
                          [&, title = title](const DarkGround &other) { return Overlap(other.box, title); }))
-            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut.get()), title));
+            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut), title));
 }
 
 // Of a bar in several tones, or a large even panel, the page's own thresholds may leave parts.

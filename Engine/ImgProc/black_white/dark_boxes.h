@@ -22,6 +22,8 @@ public:
 
 private:
     void take(DarkGround &&ground);
+    // Of a page in black and white, and the page as it is read.
+    void add_titles(CImage *cut, CImage *page);
 
     std::vector<DarkGround> grounds_;
 };

@@ -24,7 +24,7 @@ bool belong_together(const PrintLines::Text &a, const PrintLines::Text &b)
     const int low = std::min(a.height, b.height), high = std::max(a.height, b.height);
     const int across = std::max(a.rect.left, b.rect.left) - std::min(a.rect.right, b.rect.right);
     const int down = std::max(a.rect.top, b.rect.top) - std::min(a.rect.bottom, b.rect.bottom);
-    return 2 * high <= 3 * low && across < high && down < 3 * low / 2;
+    return 2 * high <= 3 * low && 2 * across < 3 * high && down < 3 * low / 2;
 }
 
 int rows_covered(std::vector<RECT> letters)
