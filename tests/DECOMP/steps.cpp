@@ -12,6 +12,7 @@
 #include "DECOMP/pipeline.h"
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/photographs.h"
+#include "DECOMP/real_pages/read_together.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/word_order.h"
 #include "DECOMP/real_pages/writing_lines.h"
@@ -446,6 +447,21 @@ TEST_CASE("columns of words are texts or a table")
         }
         CHECK(KindOf(c, columns) == k.kind);
     }
+}
+
+TEST_CASE("rows below a heading are read line by line, though only the heading has nothing beside it")
+{
+    DrawnPage page(2480, 3508);
+    page.text({300, 500, 700, 530});
+    for (const int y : {560, 610, 660}) {
+        page.text({300, y, 740, y + 30});
+        page.text({1100, y, 1420, y + 30});
+    }
+    PageContext c(page);
+    c.words = WordsOfPage(c);
+    const Words left = c.words.in({300, 500, 800, 700}), right = c.words.in({1000, 500, 1500, 700});
+    CHECK(ReadTogether(c, left, right));
+    CHECK(KindOf(c, {Column(left), Column(right)}) == ColumnKind::Table);
 }
 
 TEST_CASE("lines to write on join the words of a row, underlines do not")

@@ -18,7 +18,10 @@ float across(const Context &c, const Words &left, const Words &right)
 
 } // namespace
 
-bool ReadTogether(const Context &c, const Words &left, const Words &right) { return across(c, left, right) > 0; }
+bool ReadTogether(const Context &c, const Words &left, const Words &right)
+{
+    return AreRowsBelowHeading(c, Column(left), Column(right)) || across(c, left, right) > 0;
+}
 
 bool ReadApart(const Context &c, const Words &left, const Words &right) { return across(c, left, right) < READ_APART; }
 

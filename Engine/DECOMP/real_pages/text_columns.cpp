@@ -232,9 +232,10 @@ private:
             gap = k ? std::min(gap, int(columns_[k].rect.left - columns_[k - 1].rect.right)) : gap;
         }
         const bool narrow = every([&](const Column &k) { return Width(k.rect) < 3 * c_.xres; });
-        if (fewest < most)
+        if (fewest < most && !(columns_.size() == 2 && AreRowsBelowHeading(c_, columns_[0], columns_[1])))
             return most <= MOST_LINES && (narrow ? 3 * gap > c_.xres : gap > c_.xres);
-        return most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres && !goes_on_from_above();
+        return fewest == most && most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres &&
+               !goes_on_from_above();
     }
 
     // The page leaves room above addresses. Rows close below a text belong to it: dates, and what happens then.
@@ -288,6 +289,12 @@ int DotsIn(const Context &c, const RECT &gap)
 }
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
+
+bool AreRowsBelowHeading(const Context &c, const Column &left, const Column &right)
+{
+    return left.count() == right.count() + 1 && left.lines.front().bottom <= right.lines.front().top &&
+           LevelLines(left.lines, right.lines) == 100 && !(right.prose() && 2 * Width(right.rect) > 3 * c.xres);
+}
 
 bool HaveWidthsOfLabels(const Context &c, const Column &labels, const Column &values)
 {

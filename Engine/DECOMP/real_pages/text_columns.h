@@ -31,6 +31,9 @@ bool AreLabels(const Context &, const Column &labels, const Column &values);
 // Labels are shorter than their values, or both are so narrow that no columns of text would be.
 bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &values);
 
+// Nothing stands beside the first line alone: "Opening hours", and below it days and hours.
+bool AreRowsBelowHeading(const Context &, const Column &left, const Column &right);
+
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
 
 // What the letters of a column tell without being read.
