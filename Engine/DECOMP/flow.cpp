@@ -5,12 +5,11 @@
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/real_pages/bar_codes.h"
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/figure_rows.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
 #include "DECOMP/real_pages/print_size.h"
-#include "DECOMP/real_pages/side_bars.h"
 #include "DECOMP/real_pages/steady_blocks.h"
-#include "DECOMP/real_pages/wrapped_cells.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
@@ -130,17 +129,14 @@ void find_alleys(Context &c)
     if (c.singleColumn)
         return;
     c.alleys = FindAlleys(c);
-    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysOfSideBars(c)})
+    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysAtFolds(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
-    for (const Alley &fold : AlleysAtFolds(c))
-        AddAlley(c.alleys, fold);
     for (const Alley &alley : AlleysInLine(c))
         c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);
-    const std::vector<Alley> sure = c.alleys;
     DecideColumnPairs(c);
-    KeepWrappedCells(c, sure);
+    KeepFigureRows(c);
     const std::vector<RECT> headlines = HeadlinesInPieces(c);
     c.quotations.insert(c.quotations.end(), headlines.begin(), headlines.end());
 }
@@ -353,7 +349,6 @@ constexpr Step CUT_BY_WORDS[] = {
     {"CutAtAlleys", CutAtAlleys},                   // what smearing has joined all the same
     {"PartTextFromPictures", PartTextFromPictures}, // that it runs around
     {"SplitBlocks", SplitBlocks},                   // at changes of the print, in steps of its own (block_splits.cpp)
-    {"CutProseFromTables", CutProseFromTables},
     {"TablesFromWords", TablesFromWords, words_make_tables}, // rows that lie in several blocks
 };
 
@@ -361,7 +356,6 @@ constexpr Step CUT_BY_WORDS[] = {
 constexpr Step AFTER_TABLES[] = {
     {"MergeSplitTitles", MergeSplitTitles}, // that were cut to find tables
     {"DemoteTables", demote_tables_without_grid, [](const Context &c) { return !c.nonGridded; }},
-    {"PartTableTitles", PartTableTitles},
     {"TakeLargePrint", TakeLargePrint}, // letters as large as pictures
 };
 
@@ -375,7 +369,6 @@ constexpr Step FINISH[] = {
     {"MarkGriddedBlocks", mark_gridded_blocks},
     {"OrderBlocks", PutInReadingOrder},
     {"DivideBlocks", DivideBlocks}, // columns inside a block, read in its place
-    {"JoinRows", JoinRows},         // labels with their values
     {"TablesOfQuestions", TablesOfQuestions},
     {"JoinRightNotes", JoinRightNotes}, // dates at the right margin, beside what happened
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},

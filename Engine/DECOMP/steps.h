@@ -131,10 +131,7 @@ int CountBlocksOverlapping(const Context &, const RECT &);
 int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &); // true when a table was rebuilt
 void MergeSplitTitles(Context &);
-void CutProseFromTables(Context &); // prose_cuts.cpp
 void TablesFromWords(Context &);    // word_tables.cpp
-
-void PartTableTitles(Context &); // table_titles.cpp
 
 void TakeLargePrint(Context &); // pictures that are letters side by side: large_print.cpp
 
@@ -146,7 +143,6 @@ void ExtendPictures(Context &);
 void TakePrintOnPictures(Context &); // print_on_pictures.cpp
 bool HoldsWhitePrint(const Context &, const RECT &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
-void JoinRows(Context &);          // joined_rows.cpp: text that is read across
 void TablesOfQuestions(Context &); // questions.cpp
 void JoinRightNotes(Context &);    // right_notes.cpp
 int FinalBlockCleanup(Context &);  // answers the block count

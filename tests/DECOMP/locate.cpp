@@ -10,7 +10,6 @@
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/interruptions.h"
 #include "DECOMP/real_pages/large_lines.h"
-#include "DECOMP/real_pages/side_bars.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
@@ -418,39 +417,6 @@ TEST_CASE("no alley runs through a table")
             for (const decomp::Alley &alley : alleys)
                 CHECK(!Overlap(alley.rect, across));
         }
-    }
-}
-
-TEST_CASE("lines beside running text are a side bar when they do not stand level with it")
-{
-    for (const int distance : {50, 100, 68}) {
-        DrawnPage page(2480, 3508);
-        page.text({200, 300, 1500, 2000});
-        for (int line = 0; line < 10; ++line)
-            page.text({1700, 300 + line * distance, 2000 + line % 3 * 60, 330 + line * distance});
-        PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        const std::vector<decomp::Alley> alleys = decomp::AlleysOfSideBars(c);
-        REQUIRE(alleys.size() == (distance == 68));
-        if (!alleys.empty())
-            CHECK(Contains({1490, 290, 1710, 2010}, alleys[0].rect));
-    }
-}
-
-TEST_CASE("a menu is a side bar also where a few short texts stand beside it, but a list is none")
-{
-    for (const int distance : {71, 48}) {
-        DrawnPage page(2480, 3508);
-        for (int line = 0; line < 30; ++line)
-            page.text({200, 300 + line * 48, 500 + line % 3 * 60, 330 + line * 48});
-        for (int line = 0; line < 8; ++line)
-            page.text({700 + line % 3 * 90, 300 + line * distance, 1200 + line % 4 * 60, 330 + line * distance});
-        PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        const std::vector<decomp::Alley> alleys = decomp::AlleysOfSideBars(c);
-        REQUIRE(alleys.size() == (distance == 71));
-        if (!alleys.empty())
-            CHECK(Contains({600, 290, 715, 850}, alleys[0].rect));
     }
 }
 

@@ -864,37 +864,6 @@ TEST_CASE("given ruling lines make tables of the page")
     CHECK(std::abs(page.image.Zone(0).rect.bottom - 1000) <= 2);
 }
 
-TEST_CASE("what stands far beyond the ends of a table's lines is cut from it, notes that hang out are not")
-{
-    struct Case {
-        const char *what;
-        std::vector<int> words; // left edges of what stands beside the columns, 200 pixels wide
-        int from, to;           // where the cut may lie; -1 for none
-        int length = 700;       // of the lines
-    };
-    for (const Case &k :
-         {Case{"a figure on the left", {200, 500}, 700, 1500}, Case{"notes below the table", {1440}, -1, -1},
-          Case{"a caption that goes on", {1000, 1230, 1460}, -1, -1},
-          Case{"a column of a table with pale lines, of which pieces were found", {200, 500}, -1, -1, 310}}) {
-        CAPTURE(std::string(k.what));
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        for (const int y : {1000, 1100, 1300})
-            c.horizontalRules.push_back({.x = 1500 + (y > 1000 ? 700 - k.length : 0), .y = y, .length = k.length});
-        Block &b = c.blocks[0];
-        b.rect = {k.words.front(), 990, 2200, 1500};
-        b.lineCount = 1;
-        for (const int left : {1520, 1800})
-            c.segments.push_back({.rect = {left, 1020, left + 200, 1050}});
-        for (const int left : k.words)
-            c.segments.push_back({.rect = {left, 1020, left + 200, 1050}});
-        c.lines.push_back({.segmentCount = int(c.segments.size())});
-        const int cut = EndOfRules(c, b);
-        CHECK(cut >= k.from);
-        CHECK(cut <= k.to);
-    }
-}
-
 TEST_CASE("two tables whose heads have a line each are parted, and one table is not")
 {
     DrawnPage page(2480, 3508);

@@ -31,6 +31,9 @@ std::vector<Alley> AlleysInLine(const Context &);
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 
+// The white at the folds of a leaflet: fold_alleys.cpp.
+std::vector<Alley> AlleysAtFolds(const Context &);
+
 // As far as text goes on beside it on both sides.
 RECT WithWhiteAboveAndBelow(const Context &, const RECT &strip);
 

@@ -158,6 +158,29 @@ bool take_all(Context &c, bool (*take)(Context &, int, bool))
 
 } // namespace
 
+int BetweenHeads(const Context &c, const RECT &area, const std::vector<RECT> &texts)
+{
+    const int near = c.xres / 20;
+    for (const RuleLine &left : c.horizontalRules)
+        for (const RuleLine &right : c.horizontalRules) {
+            const int end = left.x + left.length;
+            if (left.y < area.top || left.y > area.bottom || std::abs(left.y - right.y) > near ||
+                right.x - end < near || std::min(left.length, right.length) < c.xres)
+                continue;
+            bool sides[2] = {};
+            const bool apart = std::all_of(texts.begin(), texts.end(), [&](const RECT &text) {
+                const bool before = text.left > left.x - near && text.right < end + near;
+                const bool behind = text.left > right.x - near && text.right < right.x + right.length + near;
+                sides[0] |= before;
+                sides[1] |= behind;
+                return before || behind;
+            });
+            if (apart && sides[0] && sides[1])
+                return (end + right.x) / 2;
+        }
+    return -1;
+}
+
 bool TableNeighbourCuts(Context &c)
 {
     if (!StepRuns("TableNeighbourCuts"))

@@ -132,10 +132,7 @@ private:
             const Block &b = c_.blocks[i];
             if (oneZone_ || b.active == GRIDDED)
                 continue;
-            const int end = b.table ? EndOfRules(c_, b) : -1;
-            if (end >= 0)
-                c_.columnPositions[0] = end;
-            if (c_.columnPositions[0] >= 0 && (end >= 0 || !IsPicture(b)) && SplitTableBlock(c_, i))
+            if (c_.columnPositions[0] >= 0 && !IsPicture(b) && SplitTableBlock(c_, i))
                 --i; // the next block has its place now
         }
         return ZOV_OK;

@@ -55,11 +55,8 @@ void SplitTableRows(const Context &, const Block &, const std::vector<RECT> &wor
 // Dots between two words of a line, as they lead to page numbers and prices.
 bool HasLeader(const Context &, const RECT &space);
 
-// Where a figure or another text stands beside a table that has ruling lines, or two such tables stand side by side: in a
-// gap at which all of them end. -1 for none.
-int EndOfRules(const Context &, const Block &);
 // The middle between two lines on one level, when each text of an area stands above or below one of them: the heads of
-// two tables that stand side by side. -1 for none.
+// two tables that stand side by side. -1 for none. table_neighbours.cpp
 int BetweenHeads(const Context &, const RECT &area, const std::vector<RECT> &texts);
 
 // Whether rows that are surely read across take most of an area's width: then all of it is read so. whole_lists.cpp

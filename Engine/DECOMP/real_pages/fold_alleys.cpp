@@ -1,0 +1,31 @@
+// The white at the folds of a leaflet parts its pages, unless the lines beside it are cells of a table.
+#include "DECOMP/context.h"
+#include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/real_pages/sections.h"
+
+namespace decomp {
+
+std::vector<Alley> AlleysAtFolds(const Context &c)
+{
+    const PageWords &words = c.words;
+    const std::vector<bool> noEnds(size_t(words.count()), false);
+    std::vector<RECT> texts;
+    for (int i = 0; i < words.count(); ++i)
+        texts.push_back(words[i].rect);
+    std::vector<Alley> found;
+    for (const int x : FoldsOf({c.pageWidth, c.pageHeight}, texts, c.xres / 5)) {
+        int lines = 0, cells = 0; // of a table, short on both sides
+        for (int i = 0; i < words.count(); ++i)
+            if (const int n = words[i].behind; n >= 0 && words[i].rect.right <= x && words[n].rect.left >= x) {
+                const int widest =
+                    std::max(Width(words.line_before(i, noEnds).rect), Width(words.line_behind(n, noEnds).rect));
+                ++(widest < 6 * words.height() ? cells : lines);
+            }
+        if (cells > lines)
+            return {};
+        found.push_back({{x - c.xres / 20, 0, x + c.xres / 20, c.pageHeight}, words.height(), true});
+    }
+    return found;
+}
+
+} // namespace decomp
