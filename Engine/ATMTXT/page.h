@@ -71,6 +71,7 @@ struct Page {
     std::vector<Paragraph> paragraphs;
     std::vector<RECT> rules; // the ruling lines
     std::vector<Shade> shades;
+    std::vector<RECT> drawings; // among the text
     LETTER *letters = nullptr;
     int letterCount = 0;
     int resolution = 300;

@@ -69,8 +69,9 @@ public:
             else
                 write_text(zone);
         }
-        write_rules();
+        write_places(ATM_PAGE_RULE, page_.rules);
         write_shades();
+        write_places(ATM_DRAWING, page_.drawings);
         records_.empty("EOP");
         return records_.take();
     }
@@ -102,11 +103,11 @@ private:
         records_.end();
     }
 
-    void write_rules()
+    void write_places(const char *tag, const std::vector<RECT> &places)
     {
-        for (const RECT &rule : page_.rules) {
-            records_.begin(ATM_PAGE_RULE); // older readers pass over it
-            records_.twips(rule);
+        for (const RECT &place : places) {
+            records_.begin(tag); // older readers pass over it
+            records_.twips(place);
             records_.end();
         }
     }

@@ -9,6 +9,7 @@
 #include <span>
 
 #include "ATMTXT/converter_library.h"
+#include "ATMTXT/drawings.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
 #include "ATMTXT/text_language.h"
@@ -149,6 +150,7 @@ ZOVERR convert(CImage &image, const char *file)
         page.shades = atm::find_shades(image, page);
     }
     page.rules = ruling_lines_of(image);
+    page.drawings = atm::find_drawings(image, page);
     return atm::append_to_file(file, atm::page_records(page, header_of(image)));
 }
 

@@ -11,6 +11,7 @@
  *     picture  nothing
  *   PRL  a ruling line of the page, for each
  *   PSH  a bar or panel that text stands on, for each
+ *   PDW  a drawing among the text, for each
  *   EOP
  *
  * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
@@ -48,6 +49,9 @@ constexpr char ATM_PAGE_RULE[] = "PRL";
 /* The place of a bar or panel of another colour than the paper, with text on it, that colour, 0xRRGGBB, and 1 when the text is
  * lighter. Older files have no such record, or end it behind the colour. */
 constexpr char ATM_SHADE[] = "PSH";
+
+/* The place of a drawing that is no zone, since text stands on it or around it. Older files have no such record. */
+constexpr char ATM_DRAWING[] = "PDW";
 
 /* Thrown by the reader. */
 struct AtmError {

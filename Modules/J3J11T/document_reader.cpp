@@ -278,6 +278,8 @@ void DocumentReader::record(const std::string &tag)
         shades_.push_back(panel_of(pixels({fields[0], fields[1], fields[2], fields[3]}), fields));
     else if (tag == "NTB" && fields.size() > 2 && paragraph().lines.empty())
         paragraph().alignment = alignment_of_tab(fields[2]);
+    else if (tag == ATM_DRAWING && fields.size() == 4)
+        drawings_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
         end_cell(tag == "NCR");
 }
@@ -321,6 +323,25 @@ void DocumentReader::keep_drawings(TextPage &page)
         if (!pictures_ || !(is_scrap_of_drawing(block, usualSize) || is_unread(block, page.resolution)))
             continue;
         block.paragraphs.clear();
+        make_picture(block);
+    }
+}
+
+// The ruling lines in a drawing are part of it, and so are smaller pictures.
+void DocumentReader::add_drawings()
+{
+    for (const RECT &drawing : std::exchange(drawings_, {})) {
+        if (!pictures_ || !pictures_->wanted())
+            continue;
+        std::erase_if(rules_, [&](const RECT &rule) { return Contains(drawing, rule); });
+        std::erase_if(*page_, [&](const TextBlock &part) {
+            return part.picture && 2 * Area(Intersect(part.rect, drawing)) > Area(part.rect);
+        });
+        if (lines_ == Lines::IN_PLACE && pictures_->can_cut(header_))
+            take_labels(*page_, drawing);
+        TextBlock &block = page_->emplace_back();
+        block.rect = drawing;
+        block.behind = true;
         make_picture(block);
     }
 }
@@ -432,6 +453,7 @@ bool DocumentReader::read_page(Document &document)
     }
     keep_pale_pictures();
     keep_drawings(page);
+    add_drawings();
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
     if (lines_ == Lines::IN_PLACE) {

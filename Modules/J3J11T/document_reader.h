@@ -33,6 +33,7 @@ private:
     void start_block(const AtmPage &header);
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);
+    void add_drawings();
     void keep_pale_pictures();
     void put_text_on_pictures();
     void record(const std::string &tag);
@@ -58,8 +59,9 @@ private:
     TextStyle style_;
     bool lineOpen_ = false, firstWord_ = false;
 
-    std::vector<RECT> rules_;   // ruling lines of the page
-    std::vector<Panel> shades_; // and what its text stands on
+    std::vector<RECT> rules_;    // ruling lines of the page
+    std::vector<RECT> drawings_; // among its text
+    std::vector<Panel> shades_;  // and what its text stands on
 
     std::vector<int> colors_;                              // open ones, the last one shows
     std::vector<TextMark> marks_;                          // for the line that comes next

@@ -71,6 +71,9 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
 // Whether anything in it is more than strokes that look like letters.
 bool holds_words(TextBlock &block);
 
+// Takes away the lines that stand on a drawing: its picture shows them among its strokes.
+void take_labels(std::vector<TextBlock> &page, const RECT &drawing);
+
 // Whether nothing was read where something large stands: a picture that was taken for text.
 bool is_unread(const TextBlock &block, int resolution);
 

@@ -74,6 +74,8 @@ void PlacedPages::add_ground(const std::string &tag, const std::vector<int> &fie
     const RECT place = pixels(page, {fields[0], fields[1], fields[2], fields[3]});
     if (tag == ATM_PAGE_RULE)
         page.rules.push_back(place);
+    else if (tag == ATM_DRAWING)
+        page.pictures.push_back(place);
     else if (fields.size() > 4)
         page.panels.push_back(panel_of(place, fields));
 }
@@ -110,7 +112,7 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         openColors_.push_back(fields.empty() ? 0 : fields[0]);
     else if (tag == "ECL" && !openColors_.empty())
         openColors_.pop_back();
-    else if (tag == ATM_PAGE_RULE || tag == ATM_SHADE)
+    else if (tag == ATM_PAGE_RULE || tag == ATM_SHADE || tag == ATM_DRAWING)
         add_ground(tag, fields, page);
     else if (tag != "ECL")
         end_word(page); // lines, cells and all that parts a text

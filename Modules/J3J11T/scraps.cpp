@@ -53,3 +53,16 @@ bool is_unread(const TextBlock &block, int resolution)
     return block.paragraphs.empty() && block.rows.empty() && !block.picture && 2 * Width(block.rect) > resolution &&
            2 * Height(block.rect) > resolution;
 }
+
+void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
+{
+    for (TextBlock &block : page) {
+        for (TextParagraph &paragraph : block.paragraphs) {
+            std::erase_if(paragraph.lines, [&](const TextLine &line) {
+                const int middle = line.baseline - line.height / 2;
+                return Contains(drawing, {line.left, middle, line.right, middle});
+            });
+        }
+        std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
+    }
+}

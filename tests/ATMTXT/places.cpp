@@ -5,6 +5,7 @@
 #include <fstream>
 #include <unistd.h>
 
+#include "ATMTXT/drawings.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
 #include "document_reader.h"
@@ -367,12 +368,15 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     text.line(0, 100, 100, "white on black");
     text.line(0, 100, 160, "in two lines");
     text.line(1, 1500, 100, "beside it");
+    text.line(4, 1500, 1100, "Lamp");
     const size_t readWell = text.letters.size();
     text.line(3, 100, 700, "Dry the Qull");
     for (size_t i = readWell; i < text.letters.size(); ++i)
         text.letters[i].doubt = LETTER_DOUBT_WORD;
-    atm::Page page = text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1),
-                                zone({50, 50, 800, 900}, 2, 'g'), zone({100, 700, 340, 730}, 3)});
+    atm::Page page =
+        text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g'),
+                   zone({100, 700, 340, 730}, 3), zone({1500, 1100, 1580, 1130}, 4)});
+    page.drawings = {{1400, 1000, 2000, 1300}};
     AtmPage header;
     header.file = header.original = scan;
     header.bitsPerPixel = 8;
@@ -380,10 +384,12 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     const std::vector<TextBlock> blocks = document_of(page, header, &pictures).pages[0].blocks;
     const auto picture = std::ranges::find_if(blocks, [](const TextBlock &block) { return block.behind; });
     REQUIRE(picture != blocks.end());
+    CHECK(std::ranges::count_if(blocks, [](const TextBlock &block) { return block.behind; }) == 2);
     for (const TextBlock &block : blocks) {
         for (const TextParagraph &paragraph : block.paragraphs) {
             CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));
             CHECK(paragraph.text() != "Dry the Qull"); // the picture shows what was printed
+            CHECK(paragraph.text() != "Lamp");         // and the drawing its labels
         }
     }
     std::ofstream(scan) << picture->picture().file;
@@ -440,6 +446,49 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
             CHECK(Contains(Widened(shades[0].rect, 3), bar));
             CHECK(int(shades[0].color & 255) == c.ground * 255 / c.paper);
             CHECK(shades[0].lightPrint == (c.print > c.ground));
+        }
+    }
+}
+
+TEST_CASE("a drawing among the text is found with its labels, but no text whose strokes nobody explains")
+{
+    const struct {
+        const char *what;
+        const char *label;
+        bool curve;
+        bool found;
+    } cases[] = {
+        {"a curve with a word on it", "Lamp", true, true},
+        {"a curve that text runs through", "the lamp that stood on the table in the hall of her house", true, false},
+        {"nothing but a ruling line", "Lamp", false, false}};
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        Typesetter text;
+        text.line(0, 640, 500, c.label);
+        atm::Page page = text.page({zone({640, 500, 800, 530}, 0)});
+        page.size = {2400, 1200};
+        page.rules = {{300, 900, 900, 904}};
+        atm::lay_out_page(page);
+        HIMG image = nullptr;
+        REQUIRE(ImgNew(2400, 1200, 300, 300, 1, &image) == ZOV_OK);
+        CImage &pixels = *CImage::CheckHandle(image);
+        {
+            const BitmapLock lock(&pixels);
+            const auto set = [&](int x, int y) { pixels.GetLineAddress(y)[x / 8] |= uint8_t(0x80 >> x % 8); };
+            for (int i = 0; i < 600; ++i) {
+                for (int thick = 0; thick < 4; ++thick) {
+                    set(300 + i, 900 + thick);
+                    if (c.curve)
+                        set(500 + i, 400 + thick + i * (600 - i) / 450);
+                }
+            }
+        }
+        const std::vector<RECT> drawings = atm::find_drawings(pixels, page);
+        ImgFree(image);
+        REQUIRE(drawings.size() == size_t(c.found));
+        if (c.found) {
+            CHECK(Contains(drawings[0], {500, 400, 1100, 600}));
+            CHECK(Contains({480, 380, 1120, 624}, drawings[0]));
         }
     }
 }
