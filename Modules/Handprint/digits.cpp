@@ -1,6 +1,7 @@
 #include "digits.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 #include <fstream>
@@ -14,6 +15,7 @@ namespace {
 constexpr float TURN = 0.15f;       // radians; people write on tilted paper
 constexpr float OTHER_HAND = 1.15f; // how much farther away the other continent's digits seem
 constexpr size_t NEIGHBOURS = 6;
+constexpr float VOTES = 0.5f; // what theirs count beside the network's
 
 struct Neighbour {
     float distance;
@@ -31,8 +33,9 @@ bool Digits::load(const std::string &file)
         return false;
     std::memcpy(&header, bytes.data(), sizeof header);
     const size_t shapes = (size_t(header.axes) + 1) * sizeof(Shape), sample = size_t(header.axes) + 1;
-    if (std::memcmp(header.magic, "QVD1", 4) != 0 || header.features != Shape().size() || !header.axes ||
-        header.samples < NEIGHBOURS || bytes.size() != sizeof header + shapes + header.samples * sample)
+    if (std::memcmp(header.magic, "QVD2", 4) != 0 || header.features != Shape().size() || !header.axes ||
+        header.samples < NEIGHBOURS ||
+        bytes.size() != sizeof header + shapes + header.samples * sample + network_.bytes())
         return false;
     const char *at = bytes.data() + sizeof header;
     std::memcpy(mean_.data(), at, sizeof mean_);
@@ -45,6 +48,7 @@ bool Digits::load(const std::string &file)
         for (int axis = 1; axis <= axes_; ++axis)
             places_.push_back(header.step * float(static_cast<signed char>(at[axis])));
     }
+    network_.load(at);
     return true;
 }
 
@@ -63,8 +67,13 @@ std::vector<float> Digits::project(const Shape &shape) const
 Guess Digits::recognize(Pix *ink, Hand hand) const
 {
     std::vector<Neighbour> neighbours(kinds_.size(), {1e9f, 0});
+    std::array<float, KINDS> likely{};
     for (const float turn : {0.0f, TURN, -TURN}) {
-        const std::vector<float> place = project(shape_of(ink, turn));
+        const Shape shape = shape_of(ink, turn);
+        const std::array<float, KINDS> answer = network_.answer_of(network_.hidden_of(shape));
+        for (size_t kind = 0; kind < KINDS; ++kind)
+            likely[kind] += answer[kind] / 3;
+        const std::vector<float> place = project(shape);
         const float *sample = places_.data();
         for (size_t i = 0; i < kinds_.size(); ++i, sample += axes_) {
             float sums[4] = {}; // side by side, for the processor's vectors
@@ -79,16 +88,16 @@ Guess Digits::recognize(Pix *ink, Hand hand) const
     }
     std::partial_sort(neighbours.begin(), neighbours.begin() + NEIGHBOURS, neighbours.end(),
                       [](const Neighbour &a, const Neighbour &b) { return a.distance < b.distance; });
-    float votes[10] = {};
-    for (size_t i = 0; i < NEIGHBOURS; ++i)
-        votes[neighbours[i].kind & 15] += 1 / (neighbours[i].distance * neighbours[i].distance + 1e-6f);
-    const int digit = int(std::max_element(votes, votes + 10) - votes);
-    float own = 1e9f, rival = 1e9f;
-    for (const Neighbour &neighbour : neighbours) {
-        float &nearest = (neighbour.kind & 15) == digit ? own : rival;
-        nearest = std::min(nearest, neighbour.distance);
+    float votes[10] = {}, all = 0;
+    for (size_t i = 0; i < NEIGHBOURS; ++i) {
+        const float vote = 1 / (neighbours[i].distance * neighbours[i].distance + 1e-6f);
+        votes[neighbours[i].kind & 15] += vote;
+        all += vote;
     }
-    return {digit, own, std::min(1.0f, own / std::max(rival, 1e-6f))};
+    for (size_t digit = 0; digit < 10; ++digit)
+        likely[digit] += VOTES * votes[digit] / all;
+    const auto best = std::max_element(likely.begin(), likely.begin() + 10);
+    return {int(best - likely.begin()), neighbours[0].distance, 1 - *best / (1 + VOTES)};
 }
 
 } // namespace handprint

@@ -4,6 +4,7 @@
 // rejects those that might as well be another digit.
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <memory>
 #include <mutex>
 
@@ -24,8 +25,8 @@ namespace {
 using namespace handprint;
 
 // Digits of the held-out writers lie nearer than 0.16 to a sample in 99 cases of 100, letters in 30.
-constexpr float STRANGE = 0.22f, SAFE_STRANGE = 0.16f, SAFE_RIVALRY = 0.98f; // rejected from here on
-constexpr float DOUBTFUL_STRANGE = 0.12f, DOUBTFUL_RIVALRY = 0.8f;
+constexpr float STRANGE = 0.22f, SAFE_STRANGE = 0.18f, UNLIKELY = 0.7f, SAFE_UNLIKELY = 0.6f; // rejected from here on
+constexpr float DOUBTFUL = 0.055f;
 
 struct Settings {
     Boxes boxes;
@@ -68,11 +69,12 @@ zones::Character read_digit(const Written &written, const Digits &known, const S
     if (written.isSign)
         return character;
     const Guess guess = known.recognize(written.blob.ink.get(), how.hand);
-    if (guess.distance > (how.safe ? SAFE_STRANGE : STRANGE) || (how.safe && guess.rivalry > SAFE_RIVALRY))
+    if (guess.distance > (how.safe ? SAFE_STRANGE : STRANGE) || guess.doubt > (how.safe ? SAFE_UNLIKELY : UNLIKELY))
         return character;
     character.unicode = char16_t(u'0' + guess.digit);
-    const float doubt = std::max(guess.rivalry / DOUBTFUL_RIVALRY, guess.distance / DOUBTFUL_STRANGE);
-    character.doubt = uint8_t(std::min(float(LETTER_DOUBT_SUSPECT) * doubt, 127.0f));
+    constexpr float TWICE = 8; // what it adds when it is twice as doubtful
+    const float doubt = float(LETTER_DOUBT_SUSPECT) + TWICE * std::log2(std::max(guess.doubt, 1e-6f) / DOUBTFUL);
+    character.doubt = uint8_t(std::clamp(doubt, written.isGuess ? float(LETTER_DOUBT_SUSPECT) : 0, 127.0f));
     return character;
 }
 
@@ -93,7 +95,10 @@ zones::Lines read_numbers(const zones::Zone &zone, const PageInk &ink, const Dig
 {
     for (int *side : {&how.boxes.height, &how.boxes.width, &how.boxes.space})
         *side = int(float(*side) * zone.enlarged);
-    const auto strangeness = [&](Pix *ink) { return known.recognize(ink, how.hand).distance; };
+    const auto strangeness = [&](Pix *ink) {
+        const Guess guess = known.recognize(ink, how.hand);
+        return guess.distance + guess.doubt;
+    };
     zones::Lines lines;
     for (const WrittenLine &written : find_digits(ink, zone.resolution, how.boxes, strangeness)) {
         zones::Line line;

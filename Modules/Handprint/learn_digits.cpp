@@ -1,6 +1,6 @@
 // Learns written digits, and keeps a third of them for tests.
 //
-//   learn_digits digits.csv digits.png digits.shapes held_out.png
+//   learn_digits digits.csv digits.png typefaces.png digits.shapes held_out.png
 //
 // digits.csv: 8 by 8 grey values from 0 to 16 and the digit, a line each, sorted by writer. digits.png: white on black, 20 by
 // 20 pixels each, 100 in a row, five rows for each digit. held_out.png has the same cells, 60 in a row: for each digit
@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "digits.h"
+#include "learn_network.h"
 
 namespace {
 
@@ -95,15 +96,47 @@ std::vector<Sample> read_american(const char *file)
     return samples;
 }
 
-Shape shape_of_sample(const Sample &sample)
+PixPtr drawn(const Grey &grey, int side, int border)
 {
-    constexpr int SIDE = 66;
-    const Grey large = enlarge(sample.grey, SIDE, 3);
-    const PixPtr ink(pixCreate(SIDE, SIDE, 1));
-    for (int y = 0; y < SIDE; ++y)
-        for (int x = 0; x < SIDE; ++x)
+    const Grey large = enlarge(grey, side, border);
+    PixPtr ink = made(pixCreate(side, side, 1));
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x)
             pixSetPixel(ink.get(), x, y, large.at(x, y) >= 0.45f);
-    return shape_of(ink.get());
+    return ink;
+}
+
+// A source for the digits, and one for what is none.
+std::vector<Source> read_typefaces(const char *file)
+{
+    constexpr int DIGITS = 15, OTHERS = 10; // their shares
+    std::vector<Source> sources = {{{}, DIGITS}, {{}, OTHERS}};
+    const PixPtr read(pixRead(file));
+    if (!read)
+        return {};
+    const PixPtr grey = made(pixConvertTo8(read.get(), 0)), black = made(pixThresholdToBinary(grey.get(), 128)),
+                 sheet = made(pixInvert(nullptr, black.get()));
+    for (int y = 0; y + DRAWN_SIDE <= pixGetHeight(sheet.get()); y += DRAWN_SIDE)
+        for (int x = 0; x + DRAWN_SIDE <= pixGetWidth(sheet.get()); x += DRAWN_SIDE) {
+            const PixPtr cell = made(pixCreate(DRAWN_SIDE, DRAWN_SIDE, 1));
+            pixRasterop(cell.get(), 0, 0, DRAWN_SIDE, DRAWN_SIDE, PIX_SRC, sheet.get(), x, y);
+            const int kind = std::min(x / DRAWN_SIDE, NO_DIGIT);
+            sources[kind == NO_DIGIT].drawn.push_back({Strokes(cell.get()), kind});
+        }
+    return sources;
+}
+
+std::vector<Source> sources_of(const std::vector<Sample> &samples, const std::vector<Source> &typefaces)
+{
+    constexpr int EUROPEANS = 25, AMERICANS = 50; // their shares
+    std::vector<Source> sources = typefaces;
+    sources.push_back({{}, EUROPEANS});
+    sources.push_back({{}, AMERICANS});
+    for (const Sample &sample : samples)
+        if (!sample.heldOut)
+            sources[typefaces.size() + sample.hand].drawn.push_back(
+                {Strokes(drawn(sample.grey, DRAWN_SIDE, 6).get()), sample.digit});
+    return sources;
 }
 
 // The principal axes of the shapes, by repeated multiplication with their covariance.
@@ -144,14 +177,22 @@ std::vector<Shape> principal_axes(const std::vector<Shape> &shapes, const Shape 
     return axes;
 }
 
-void write_table(const char *file, const std::vector<Sample> &samples)
+void write_table(const char *file, const std::vector<Sample> &samples, const std::vector<Drawn> &typefaces,
+                 const Network &network)
 {
+    constexpr int VARIATIONS = 4; // of each typeface's digits
     std::vector<Shape> shapes;
     std::vector<uint8_t> kinds;
     for (const Sample &sample : samples)
         if (!sample.heldOut) {
-            shapes.push_back(shape_of_sample(sample));
+            shapes.push_back(shape_of(drawn(sample.grey, 66, 3).get()));
             kinds.push_back(uint8_t(sample.hand << 4 | sample.digit));
+        }
+    std::mt19937 random(3);
+    for (const Drawn &digit : typefaces)
+        for (int i = 0; i < VARIATIONS; ++i) {
+            shapes.push_back(shape_of(digit.strokes.varied(random).get()));
+            kinds.push_back(uint8_t(EUROPEAN << 4 | digit.kind));
         }
     Shape mean{};
     for (const Shape &shape : shapes)
@@ -169,7 +210,7 @@ void write_table(const char *file, const std::vector<Sample> &samples)
             greatest = std::max(greatest, std::abs(place));
         }
     const TableHeader header = {
-        {'Q', 'V', 'D', '1'}, uint16_t(mean.size()), AXES, uint32_t(shapes.size()), greatest / 127};
+        {'Q', 'V', 'D', '2'}, uint16_t(mean.size()), AXES, uint32_t(shapes.size()), greatest / 127};
     std::ofstream out(file, std::ios::binary);
     out.write(reinterpret_cast<const char *>(&header), sizeof header);
     out.write(reinterpret_cast<const char *>(mean.data()), sizeof mean);
@@ -179,6 +220,8 @@ void write_table(const char *file, const std::vector<Sample> &samples)
         for (int axis = 0; axis < AXES; ++axis)
             out.put(char(std::lround(places[i * AXES + size_t(axis)] / header.step)));
     }
+    for (const std::vector<float> *weights : {&network.first, &network.second})
+        out.write(reinterpret_cast<const char *>(weights->data()), std::streamsize(sizeof(float) * weights->size()));
     std::printf("%zu samples\n", shapes.size());
 }
 
@@ -209,13 +252,14 @@ void write_held_out(const char *file, const std::vector<Sample> &samples)
 
 int main(int count, char **arguments)
 {
-    if (count != 5)
-        return std::fprintf(stderr, "learn_digits digits.csv digits.png digits.shapes held_out.png\n"), 2;
+    if (count != 6)
+        return std::fprintf(stderr, "learn_digits digits.csv digits.png typefaces.png digits.shapes held_out.png\n"), 2;
     std::vector<Sample> samples = read_european(arguments[1]);
     const std::vector<Sample> american = read_american(arguments[2]);
-    if (samples.empty() || american.empty())
+    const std::vector<Source> typefaces = read_typefaces(arguments[3]);
+    if (samples.empty() || american.empty() || typefaces.empty())
         return std::fprintf(stderr, "A file cannot be read.\n"), 1;
     samples.insert(samples.end(), american.begin(), american.end());
-    write_table(arguments[3], samples);
-    write_held_out(arguments[4], samples);
+    write_table(arguments[4], samples, typefaces.front().drawn, learn_network(sources_of(samples, typefaces)));
+    write_held_out(arguments[5], samples);
 }

@@ -13,7 +13,8 @@ namespace {
 
 // In parts of an inch.
 constexpr float LEAST_PITCH = 0.1f, GREATEST_PITCH = 0.6f, GREATEST_HEIGHT = 0.6f, TOOTH = 0.03f, BROKEN = 0.03f,
-                LEAST_STROKE = 0.07f, LONG_STROKE = 0.13f, PEN = 0.03f, PRINTED = 0.022f; // the thickest line
+                LEAST_STROKE = 0.07f, LONG_STROKE = 0.13f, PEN = 0.03f, HAIR = 0.008f,
+                PRINTED = 0.028f; // the thickest line
 
 int pixels(float inches, int resolution) { return std::max(1, int(std::lround(inches * float(resolution)))); }
 
@@ -35,8 +36,9 @@ PixPtr level_strokes(Pix *ink, int resolution, float least)
 
 struct Piece {
     int y, from, to;
-    int covered; // of its length, by a line that may leave its row
-    int inked;   // in the row
+    int strokes = 0, covered = 0; // of its length, without and with the digits that stand on it
+    int inked = 0;                // in the row itself
+    bool isHair = false;          // thinner than any pen
 };
 
 // The stretches of a row of pixels that are mostly black. Where a digit stands on a line, its strokes bridge it.
@@ -51,16 +53,17 @@ std::vector<Piece> pieces_of_row(Pix *strokes, Pix *ink, int y, int resolution)
             continue;
         }
         if (pieces.empty() || white > bridged)
-            pieces.push_back({y, x, x, 0, 0});
+            pieces.push_back({y, x, x});
         else
             pieces.back().covered += black;
         pieces.back().to = x + 1;
+        ++pieces.back().strokes;
         ++pieces.back().covered;
         white = black = 0;
     }
     std::erase_if(pieces, [&](const Piece &piece) {
         const int length = piece.to - piece.from;
-        return length < least || 10 * piece.covered < 7 * length;
+        return length < least || 2 * piece.strokes < length || 10 * piece.covered < 7 * length;
     });
     return pieces;
 }
@@ -73,40 +76,87 @@ int black_between(Pix *ink, int y, int from, int to)
     return black;
 }
 
-// Of the rows that a line covers, the blackest.
-std::vector<Piece> find_level_lines(Pix *ink, int resolution)
+int thickness_of(Pix *ink, const Piece &line, int resolution)
 {
-    const int near = pixels(0.04f, resolution);
-    const PixPtr strokes = level_strokes(ink, resolution, LEAST_STROKE);
+    std::vector<int> runs;
+    const int reach = pixels(PEN, resolution);
+    for (int x = line.from; x < line.to; ++x) {
+        int top = line.y, bottom = line.y + 1;
+        if (!is_black(ink, x, line.y))
+            continue;
+        while (top > line.y - reach && is_black(ink, x, top - 1))
+            --top;
+        while (bottom < line.y + reach && is_black(ink, x, bottom))
+            ++bottom;
+        runs.push_back(bottom - top);
+    }
+    return runs.empty() ? 1 : value_at(runs, runs.size() / 4); // digits stand on the rest
+}
+
+// Hairlines vanish from a black-and-white scan in places: what lies in one row is one line.
+std::vector<Piece> join_hairlines(Pix *ink, std::vector<Piece> pieces, int resolution)
+{
     std::vector<Piece> lines;
-    for (int y = 0; y < pixGetHeight(ink); ++y)
-        for (Piece piece : pieces_of_row(strokes.get(), ink, y, resolution)) {
-            for (int i = pixels(PRINTED, resolution) + 3; i > 0; --i) { // the first and the last side
-                piece.from -= is_black(ink, piece.from - 1, y);
-                piece.to += is_black(ink, piece.to, y);
-            }
-            piece.inked = black_between(ink, y, piece.from, piece.to);
-            const auto same = std::find_if(lines.begin(), lines.end(), [&](const Piece &line) {
-                return piece.y - line.y <= near && piece.from < line.to && line.from < piece.to;
-            });
-            if (same == lines.end())
-                lines.push_back(piece);
-            else if (piece.inked > same->inked)
-                *same = piece;
+    for (Piece &piece : pieces) {
+        piece.isHair = 10 * piece.covered >= 9 * (piece.to - piece.from) &&
+                       thickness_of(ink, piece, resolution) <= pixels(HAIR, resolution);
+        const auto same = std::find_if(lines.begin(), lines.end(), [&](const Piece &line) {
+            return piece.isHair && line.isHair && std::abs(piece.y - line.y) <= 2;
+        });
+        if (same == lines.end()) {
+            lines.push_back(piece);
+            continue;
         }
+        same->from = std::min(same->from, piece.from);
+        same->to = std::max(same->to, piece.to);
+        same->strokes += piece.strokes;
+        same->covered += piece.covered;
+        same->inked += piece.inked;
+    }
     return lines;
 }
 
-// How much each column looks like the foot of a thin upright line above a level one.
-std::vector<float> feet_above(Pix *ink, int bottom, int from, int to, int resolution)
+// Of the rows that a line covers, the blackest.
+std::vector<Piece> find_level_lines(Pix *ink, int resolution)
 {
-    const int height = pixels(TOOTH, resolution), aside = pixels(PEN, resolution);
+    const int near = pixels(0.06f, resolution);
+    const PixPtr strokes = level_strokes(ink, resolution, LEAST_STROKE);
+    std::vector<Piece> pieces;
+    for (int y = 0; y < pixGetHeight(ink); ++y)
+        for (Piece &piece : pieces_of_row(strokes.get(), ink, y, resolution)) {
+            const auto goes_on = [&](int x) {
+                return is_black(ink, x, y - 1) || is_black(ink, x, y) || is_black(ink, x, y + 1);
+            };
+            while (goes_on(piece.from - 1)) // to the first side, below a digit that stands there
+                --piece.from;
+            while (goes_on(piece.to))
+                ++piece.to;
+            piece.inked = black_between(ink, y, piece.from, piece.to);
+            pieces.push_back(piece);
+        }
+    std::stable_sort(pieces.begin(), pieces.end(), [](const Piece &a, const Piece &b) { return a.inked > b.inked; });
+    std::vector<Piece> lines;
+    for (const Piece &piece : pieces)
+        if (std::none_of(lines.begin(), lines.end(), [&](const Piece &line) {
+                return std::abs(piece.y - line.y) <= near && piece.from < line.to && line.from < piece.to;
+            }))
+            lines.push_back(piece);
+    std::stable_sort(lines.begin(), lines.end(), [](const Piece &a, const Piece &b) { return a.y < b.y; });
+    return join_hairlines(ink, std::move(lines), resolution);
+}
+
+// How much each column looks like the foot of a thin upright line that stands on a level one.
+std::vector<float> feet_above(Pix *ink, int bottom, int from, int to, int thickness, int resolution)
+{
+    const int height = pixels(TOOTH, resolution), aside = thickness + 2;
     std::vector<float> inked;
     for (int x = from - aside; x < to + aside; ++x) {
         int black = 0;
         for (int y = bottom - height; y < bottom; ++y)
             black += is_black(ink, x, y);
-        inked.push_back(float(black) / float(height));
+        const bool stands =
+            is_black(ink, x, bottom - 1) || is_black(ink, x, bottom - 2) || is_black(ink, x, bottom - 3);
+        inked.push_back(stands ? float(black) / float(height) : 0);
     }
     std::vector<float> feet;
     for (size_t x = size_t(aside); x + size_t(aside) < inked.size(); ++x)
@@ -173,7 +223,7 @@ private:
 };
 
 // The narrowest boxes that are about as clear as the clearest: every second side is there as well.
-std::optional<Lattice> find_lattice(const Feet &feet, int from, int to, int resolution)
+std::optional<Lattice> find_lattice(const Feet &feet, int from, int to, float greatestPitch, int resolution)
 {
     constexpr float ALMOST = 0.92f, WIDEST_GAP = 0.35f;
     constexpr int LEAST_GAP = 3;
@@ -188,7 +238,7 @@ std::optional<Lattice> find_lattice(const Feet &feet, int from, int to, int reso
         Tried best{{}, 0};
         for (int gap = 0; float(gap) <= WIDEST_GAP * length / float(boxes); gap += gap ? 1 : LEAST_GAP) {
             const Lattice lattice = {float(from), (length + float(gap)) / float(boxes), float(gap), boxes};
-            if (lattice.pitch > GREATEST_PITCH * float(resolution))
+            if (lattice.pitch > greatestPitch)
                 break;
             const float clear = feet.clearness(lattice);
             if (clear > best.clear || (best.lattice.gap == 0 && clear > 0 && clear >= ALMOST * best.clear))
@@ -218,42 +268,89 @@ int top_of_side(Pix *ink, int x, int y, int resolution)
     return top;
 }
 
-int thickness_of(Pix *ink, const Piece &line, int resolution)
-{
-    std::vector<int> runs;
-    const int reach = pixels(PEN, resolution);
-    for (int x = line.from; x < line.to; ++x) {
-        int top = line.y, bottom = line.y + 1;
-        if (!is_black(ink, x, line.y))
-            continue;
-        while (top > line.y - reach && is_black(ink, x, top - 1))
-            --top;
-        while (bottom < line.y + reach && is_black(ink, x, bottom))
-            ++bottom;
-        runs.push_back(bottom - top);
-    }
-    return runs.empty() ? 1 : value_at(runs, runs.size() / 4); // digits stand on the rest
-}
-
-// Of boxes that are closed: a line above them that is as long.
+// Of boxes that are closed: a line above them that is about as long.
 std::optional<Piece> top_of_boxes(const std::vector<Piece> &lines, const PrintedRow &row, int resolution)
 {
+    constexpr float MOST = 0.7f; // a digit may hide an end
     const int near = pixels(0.05f, resolution);
     std::optional<Piece> top;
     for (const Piece &line : lines) {
         const int height = row.bottom - line.y;
-        if (height > pixels(LEAST_PITCH, resolution) && height < pixels(GREATEST_HEIGHT, resolution) &&
-            std::abs(float(line.from) - row.left) < float(near) && std::abs(float(line.to) - row.right()) < float(near))
+        if (line.y <= row.teeth + near && height > pixels(LEAST_PITCH, resolution) &&
+            height < pixels(GREATEST_HEIGHT, resolution) && float(line.from) > row.left - float(near) &&
+            float(line.to) < row.right() + float(near) && float(line.to - line.from) > MOST * (row.right() - row.left))
             top = line;
     }
     return top;
 }
 
+// Thicker than hairlines, so that short ones cannot be strokes of digits.
+bool is_pen_thick(Pix *ink, int resolution)
+{
+    const int thick = pixels(HAIR, resolution) + 2;
+    const PixPtr strokes = made(pixOpenBrick(nullptr, ink, thick, thick));
+    int all = 0, inStrokes = 0;
+    pixCountPixels(ink, &all, nullptr);
+    pixCountPixels(strokes.get(), &inStrokes, nullptr);
+    return 4 * inStrokes > all;
+}
+
+// Where hairlines stand side by side: the level one below them may have vanished from the scan.
+std::optional<Piece> line_below_uprights(Pix *ink, int resolution)
+{
+    constexpr ptrdiff_t LEAST = 4;
+    constexpr float TALL = 0.12f; // of an inch
+    const int height = pixels(is_pen_thick(ink, resolution) ? TOOTH : TALL, resolution);
+    const PixPtr runs = made(pixOpenBrick(nullptr, ink, 1, height));
+    struct Upright {
+        int x, bottom;
+    };
+    std::vector<Upright> uprights;
+    Boxa *boxes = pixConnCompBB(runs.get(), 8);
+    for (int i = 0, count = boxaGetCount(boxes); i < count; ++i) {
+        int x, y, width, high;
+        boxaGetBoxGeometry(boxes, i, &x, &y, &width, &high);
+        if (width <= pixels(HAIR, resolution) + 1)
+            uprights.push_back({x + width / 2, y + high});
+    }
+    boxaDestroy(&boxes);
+    std::optional<Piece> line;
+    ptrdiff_t most = LEAST - 1;
+    for (const Upright &one : uprights) {
+        const auto is_beside = [&](const Upright &other) { return std::abs(other.bottom - one.bottom) <= 2; };
+        const ptrdiff_t beside = std::count_if(uprights.begin(), uprights.end(), is_beside);
+        if (beside <= most)
+            continue;
+        most = beside;
+        line = Piece{one.bottom, one.x, one.x};
+        for (const Upright &other : uprights)
+            if (is_beside(other)) {
+                line->from = std::min(line->from, other.x);
+                line->to = std::max(line->to, other.x);
+            }
+    }
+    return line;
+}
+
+// Of the ink above a line, up to the next gap.
+int height_of_writing(Pix *ink, const Piece &line, int resolution)
+{
+    const int highest = std::max(0, line.y - pixels(GREATEST_HEIGHT, resolution)), gap = pixels(0.1f, resolution);
+    int top = line.y;
+    for (int y = line.y; y >= highest && top - y <= gap; --y)
+        if (black_between(ink, y, line.from, line.to))
+            top = y;
+    return line.y - top;
+}
+
 // A digit may hide one end of the line: that above the boxes shows it, then.
-std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int foot,
+std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int thickness,
                                        int resolution)
 {
     constexpr int BEYOND = 4;
+    constexpr float WIDEST = 1.6f; // of a box's height
+    const float greatestPitch =
+        std::min(GREATEST_PITCH * float(resolution), WIDEST * float(height_of_writing(ink, line, resolution)));
     std::optional<Lattice> best;
     for (const Piece &other : lines) {
         const int height = line.y - other.y;
@@ -261,8 +358,10 @@ std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines
             (height < pixels(LEAST_PITCH, resolution) || height > pixels(GREATEST_HEIGHT, resolution) ||
              other.from > line.from || other.to < line.to || 2 * (line.to - line.from) < other.to - other.from))
             continue;
-        const Feet feet(feet_above(ink, foot, other.from - BEYOND, other.to + BEYOND, resolution), other.from - BEYOND);
-        const std::optional<Lattice> lattice = find_lattice(feet, other.from, other.to, resolution);
+        const Feet feet(
+            feet_above(ink, line.y - thickness / 2, other.from - BEYOND, other.to + BEYOND, thickness, resolution),
+            other.from - BEYOND);
+        const std::optional<Lattice> lattice = find_lattice(feet, other.from, other.to, greatestPitch, resolution);
         if (lattice && (!best || lattice->boxes > best->boxes))
             best = lattice;
     }
@@ -272,9 +371,11 @@ std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines
 // The teeth of a comb are equally long, but digits may touch some.
 bool are_even(const std::vector<int> &tops, int resolution)
 {
+    constexpr ptrdiff_t FEW = 3, MANY = 5;
     const int middle = median(tops), near = pixels(TOOTH, resolution) / 2;
     const auto even = std::count_if(tops.begin(), tops.end(), [&](int top) { return std::abs(top - middle) <= near; });
-    return 5 * even >= 3 * ptrdiff_t(tops.size()) && (tops.size() > 3 || even == ptrdiff_t(tops.size()));
+    const ptrdiff_t sides = ptrdiff_t(tops.size());
+    return sides > MANY ? 5 * even >= 2 * sides : sides > FEW ? 5 * even >= 3 * sides : even == sides;
 }
 
 // Strokes of digits do, such as that of a 4, and few cross the line of a comb.
@@ -288,8 +389,9 @@ bool goes_on_below(Pix *ink, const PrintedRow &row, int resolution)
 // What looks like boxes within the boxes of a longer row is writing.
 std::vector<PrintedRow> without_nested(std::vector<PrintedRow> rows)
 {
-    std::stable_sort(rows.begin(), rows.end(),
-                     [](const PrintedRow &a, const PrintedRow &b) { return a.boxes > b.boxes; });
+    std::stable_sort(rows.begin(), rows.end(), [](const PrintedRow &a, const PrintedRow &b) {
+        return std::pair(a.boxes, a.bottom - a.top) > std::pair(b.boxes, b.bottom - b.top);
+    });
     std::vector<PrintedRow> outer;
     for (const PrintedRow &row : rows)
         if (std::none_of(outer.begin(), outer.end(), [&](const PrintedRow &other) {
@@ -406,13 +508,15 @@ float slope_of_lines(Pix *ink, int resolution)
 std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
 {
     std::vector<PrintedRow> rows;
-    const std::vector<Piece> lines = find_level_lines(ink, resolution);
+    std::vector<Piece> lines = find_level_lines(ink, resolution);
+    if (const std::optional<Piece> line = line_below_uprights(ink, resolution))
+        lines.push_back(*line);
     for (const Piece &line : lines) {
         const int thickness = thickness_of(ink, line, resolution);
         if (thickness > pixels(PRINTED, resolution))
             continue;
         const int foot = line.y - thickness / 2 - 1;
-        const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, foot, resolution);
+        const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, thickness, resolution);
         if (!lattice)
             continue;
         std::vector<int> tops;
@@ -430,6 +534,13 @@ std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
             rows.push_back(row);
     }
     return without_written(ink, without_nested(std::move(rows)));
+}
+
+void measure_thickness(Pix *ink, std::vector<PrintedRow> &rows, int resolution)
+{
+    for (PrintedRow &row : rows)
+        row.thickness = std::clamp(thickness_of(ink, {row.bottom, int(row.left), int(row.right())}, resolution),
+                                   row.thickness, pixels(PRINTED, resolution));
 }
 
 void erase_rows(Pix *ink, const std::vector<PrintedRow> &rows)
@@ -454,16 +565,18 @@ void erase_rows(Pix *ink, const std::vector<PrintedRow> &rows)
 
 bool erase_rules(Pix *ink, int resolution)
 {
-    constexpr float LONG = 0.5f;
+    constexpr float LONG = 0.3f; // no stroke of a digit is
     bool found = false;
     for (const Piece &line : find_level_lines(ink, resolution)) {
         const int thickness = thickness_of(ink, line, resolution), length = line.to - line.from;
-        if (length < pixels(LONG, resolution) || 10 * line.covered < 9 * length ||
-            thickness > pixels(PRINTED, resolution))
+        const bool isRule = line.isHair ? 3 * line.covered > length
+                                        : length >= pixels(LONG, resolution) && 20 * line.covered >= 19 * length &&
+                                              thickness <= pixels(PRINTED, resolution);
+        if (!isRule)
             continue;
-        const int from = std::max(0, line.from - pixels(2 * LEAST_PITCH, resolution)), // its ends may be broken off
-            to = std::min(pixGetWidth(ink), line.to + pixels(2 * LEAST_PITCH, resolution));
-        erase_line(ink, {from, line.y}, {1, 0}, to - from, thickness);
+        erase_line(ink, {line.from, line.y}, {1, 0}, pixGetWidth(ink) - line.from,
+                   thickness); // its ends may be broken off
+        erase_line(ink, {line.from, line.y}, {-1, 0}, line.from, thickness);
         found = true;
     }
     return found;

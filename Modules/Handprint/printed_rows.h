@@ -26,6 +26,8 @@ struct PrintedRow {
 
 // Of ink whose lines are level. Rows from top to bottom.
 std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution);
+// Where their lines are thicker in another picture of the same ink.
+void measure_thickness(Pix *ink, std::vector<PrintedRow> &rows, int resolution);
 void erase_rows(Pix *ink, const std::vector<PrintedRow> &rows);
 
 // The long lines on which people write; false: there are none.

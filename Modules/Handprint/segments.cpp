@@ -148,18 +148,23 @@ void mark_gaps(WrittenLine &line, int height)
 // Nobody writes lower than `least`: such lines are dirt or a screen, and would take long.
 WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::function<float(Pix *)> &strangeness)
 {
-    constexpr float SIGN = 0.35f; // of the height
+    constexpr float SIGN = 0.35f, LOW = 0.65f; // of the height
     blobs = join_pieces(std::move(blobs));
     const int height = median_height(blobs);
     WrittenLine line;
     if (height < least)
         return line;
     for (Blob &blob : join_broken(std::move(blobs), height, strangeness)) {
-        if (float(blob.place.height) < SIGN * float(height))
-            line.push_back({std::move(blob), 0, true});
+        const bool isSign = float(blob.place.height) < SIGN * float(height);
+        std::vector<Blob> pieces;
+        if (isSign)
+            pieces.push_back(std::move(blob));
         else
-            for (Blob &piece : part_touching(std::move(blob), height, strangeness))
-                line.push_back({std::move(piece)});
+            pieces = part_touching(std::move(blob), height, strangeness);
+        for (Blob &piece : pieces) {
+            const bool isLow = float(piece.place.height) < LOW * float(height);
+            line.push_back({std::move(piece), 0, isSign, isLow || pieces.size() > 1});
+        }
     }
     mark_gaps(line, height);
     return line;
@@ -227,6 +232,7 @@ bool is_rest(const Place &place, const PrintedRow &row)
 struct InBox {
     float middle; // of the box
     Blob blob;
+    bool isBeside = false; // there is no box
 };
 
 // One digit for each box of the row; what lies beside the row is left in `blobs`.
@@ -258,7 +264,7 @@ std::vector<InBox> fill_boxes(const PrintedRow &row, std::vector<Blob> &blobs)
 WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> blobs, int speck,
                        const std::function<float(Pix *)> &strangeness)
 {
-    constexpr float SIGN = 0.35f; // of the height
+    constexpr float SIGN = 0.35f, LOW = 0.55f; // of the height
     std::vector<InBox> digits;
     for (const PrintedRow &row : rows)
         for (InBox &digit : fill_boxes(row, blobs))
@@ -270,7 +276,7 @@ WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> bl
     for (Blob &blob : join_broken(join_pieces(std::move(blobs)), height, strangeness))
         for (Blob &piece : part_touching(std::move(blob), height, strangeness))
             if (2 * piece.place.height > height)
-                digits.push_back({float(piece.place.left + piece.place.right()) / 2, std::move(piece)});
+                digits.push_back({float(piece.place.left + piece.place.right()) / 2, std::move(piece), true});
     std::stable_sort(digits.begin(), digits.end(), [](const InBox &a, const InBox &b) { return a.middle < b.middle; });
     WrittenLine line;
     float last = rows.front().left - rows.front().pitch / 2;
@@ -278,7 +284,8 @@ WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> bl
         const int gaps = int(std::lround((digit.middle - last) / rows.front().pitch)) - 1;
         const bool isSign = float(std::max(digit.blob.place.width, digit.blob.place.height)) < SIGN * float(height);
         last = digit.middle;
-        line.push_back({std::move(digit.blob), std::max(0, gaps), isSign});
+        const bool isLow = float(digit.blob.place.height) < LOW * float(height);
+        line.push_back({std::move(digit.blob), std::max(0, gaps), isSign, isLow || digit.isBeside});
     }
     return line;
 }
@@ -340,12 +347,12 @@ PixPtr sheared(Pix *ink, float slope)
                            : pixCopy(nullptr, ink));
 }
 
-int boxes_of(const std::vector<PrintedRow> &rows)
+float width_of(const std::vector<PrintedRow> &rows)
 {
-    int boxes = 0;
+    float width = 0;
     for (const PrintedRow &row : rows)
-        boxes += row.boxes;
-    return boxes;
+        width += row.right() - row.left;
+    return width;
 }
 
 // Pale lines show only in the ink of print, and those that a scanner broke into dots when these are joined.
@@ -353,12 +360,14 @@ std::vector<PrintedRow> find_rows(const PageInk &ink, int resolution)
 {
     const int dots = std::max(3, resolution / 60);
     const PixPtr joined = made(pixCloseSafeBrick(nullptr, ink.print.get(), dots, dots));
+    constexpr float WIDER = 1.1f;
     std::vector<PrintedRow> rows;
     for (Pix *picture : {ink.pen.get(), ink.print.get(), joined.get()}) {
         std::vector<PrintedRow> found = find_printed_rows(picture, resolution);
-        if (boxes_of(found) > boxes_of(rows))
+        if (width_of(found) > WIDER * width_of(rows))
             rows = std::move(found);
     }
+    measure_thickness(ink.print.get(), rows, resolution);
     return rows;
 }
 

@@ -15,8 +15,9 @@ namespace handprint {
 
 struct Written {
     zones::Blob blob;
-    int gaps = 0;        // empty boxes, or a wide gap, before it
-    bool isSign = false; // a stop or a dash, too small for a digit
+    int gaps = 0;         // empty boxes, or a wide gap, before it
+    bool isSign = false;  // a stop or a dash, too small for a digit
+    bool isGuess = false; // lower than the others, or where one digit ends and the next begins is not certain
 };
 using WrittenLine = std::vector<Written>;
 

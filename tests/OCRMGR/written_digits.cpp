@@ -57,7 +57,7 @@ private:
 };
 
 struct Count {
-    int right = 0, wrong = 0, rejected = 0;
+    int right = 0, wrong = 0, told = 0; // wrong ones that are rejected or marked as doubtful
 };
 
 // What a form prints for them: nothing, boxes side by side or apart, or teeth on a line.
@@ -106,9 +106,8 @@ Count read_rows(const People &people, Hand hand, Print print, int pitch)
     Count count;
     for (const LETTER &letter : page.letters()) {
         const int digit = ((letter.left + letter.width / 2 - 30) / pitch + letter.zone) % 10;
-        ++(letter.code == '0' + digit                 ? count.right
-           : letter.code >= '0' && letter.code <= '9' ? count.wrong
-                                                      : count.rejected);
+        const bool isTold = letter.code < '0' || letter.code > '9' || letter.doubt >= LETTER_DOUBT_SUSPECT;
+        ++(letter.code == '0' + digit ? count.right : isTold ? count.told : count.wrong);
     }
     return count;
 }
@@ -130,8 +129,9 @@ TEST_CASE("digits of people that the engine never saw")
         CAPTURE(c.hand);
         CAPTURE(int(c.print));
         const Count count = read_rows(people, c.hand, c.print, c.pitch);
-        CHECK(count.wrong <= 11);
-        CHECK(std::abs(count.right + count.wrong + count.rejected - 550) <= 5); // some touch each other
+        CHECK(count.wrong <= 1);
+        CAPTURE(count.right);
+        CHECK(std::abs(count.right + count.wrong + count.told - 550) <= 5); // some touch each other
         right += count.right;
         all += 550;
     }
