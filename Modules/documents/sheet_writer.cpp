@@ -1,11 +1,13 @@
 // Spreadsheets in XML, as spreadsheet programs have exchanged them since 2003.
 //
 // A cell is a number when it looks like one in the document's language, and shows as many decimals as the page does.
-// Numbers with leading zeros are names of things, and so are those with more digits than a spreadsheet keeps.
+// Numbers with leading zeros are names of things, and so are those with more digits than a spreadsheet keeps. Paragraphs wrap
+// within the width of a sheet of paper.
 
 #include <algorithm>
 #include <map>
 
+#include "line_breaks.h"
 #include "writers.h"
 #include "xml_text.h"
 
@@ -16,6 +18,7 @@ constexpr const char *HEAD = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
                              "<Workbook xmlns=\"urn:schemas-microsoft-com:office:spreadsheet\""
                              " xmlns:ss=\"urn:schemas-microsoft-com:office:spreadsheet\">\n"
                              "<Styles>\n<Style ss:ID=\"Default\"/>\n";
+constexpr int FONT_SIZE = 10, LINE_HEIGHT = 13, HIGHEST_ROW = 409; // points
 
 struct Number {
     bool valid = false, grouped = false;
@@ -103,36 +106,68 @@ private:
     void write_sheet(const std::string &name, const std::vector<std::vector<SheetCell>> &rows)
     {
         sheets_ += "<Worksheet ss:Name=\"" + name + "\"><Table>\n";
-        write_columns(rows);
+        const Width text = write_columns(rows);
         for (const auto &row : rows) {
-            sheets_ += "<Row>";
-            for (const SheetCell &cell : row)
-                write_cell(cell);
+            if (const int lines = row.size() == 1 && !row[0].table ? lines_of(row[0], text.points) : 1; lines > 1) {
+                sheets_ += "<Row ss:Height=\"" + std::to_string(std::min(lines * LINE_HEIGHT, HIGHEST_ROW)) + "\">";
+                write_cell(row[0], text.columns);
+            } else {
+                sheets_ += "<Row>";
+                for (const SheetCell &cell : row)
+                    write_cell(cell);
+            }
             sheets_ += "</Row>\n";
         }
         sheets_ += "</Table></Worksheet>\n";
     }
 
-    // As wide as the texts of tables; others run over their neighbours.
-    void write_columns(const std::vector<std::vector<SheetCell>> &rows)
+    struct Width {
+        size_t columns = 0;
+        int points = 0;
+    };
+
+    static int lines_of(const SheetCell &cell, int points)
+    {
+        constexpr int TWIPS_PER_POINT = 20, SANS = 1;
+        constexpr int WIDER = 106; // per cent: no two programs set a line equally wide
+        TextParagraph paragraph;
+        paragraph.runs = {{{.bold = cell.bold, .font = SANS}, cell.text}};
+        return LineBreaks(paragraph, FONT_SIZE).lines(points * TWIPS_PER_POINT, 0, WIDER);
+    }
+
+    // As wide as the texts of tables. Returns those that paragraphs run over, where they fill a sheet of paper.
+    Width write_columns(const std::vector<std::vector<SheetCell>> &rows)
     {
         constexpr size_t NARROWEST = 8, WIDEST = 40; // characters
-        constexpr size_t POINTS_PER_CHARACTER = 6;
+        constexpr int POINTS_PER_CHARACTER = 6;
+        constexpr int PAPER = 370; // points inside its margins; programs make columns a fifth wider
         std::vector<size_t> widths;
         for (const auto &row : rows) {
-            widths.resize(std::max(widths.size(), row.size()), NARROWEST);
             for (size_t i = 0; i < row.size(); ++i) {
-                if (row[i].table)
-                    widths[i] = std::clamp(row[i].text.size() + 1, widths[i], WIDEST);
+                if (!row[i].table)
+                    continue;
+                widths.resize(std::max(widths.size(), row.size()), NARROWEST);
+                widths[i] = std::clamp(row[i].text.size() + 1, widths[i], WIDEST);
             }
         }
+        Width text;
+        const auto add = [&](int points) {
+            sheets_ += "<Column ss:Width=\"" + std::to_string(points) + "\"/>";
+            text.points += points;
+            ++text.columns;
+        };
         for (const size_t width : widths)
-            sheets_ += "<Column ss:Width=\"" + std::to_string(width * POINTS_PER_CHARACTER) + "\"/>";
+            add(int(width) * POINTS_PER_CHARACTER);
+        if (PAPER - text.points >= int(NARROWEST) * POINTS_PER_CHARACTER)
+            add(PAPER - text.points);
+        while (text.points > PAPER)
+            text.points -= int(widths[--text.columns]) * POINTS_PER_CHARACTER;
         sheets_ += '\n';
+        return text;
     }
 
     // The name of the style with this look.
-    std::string style_of(const SheetCell &cell, const Number &number)
+    std::string style_of(const SheetCell &cell, const Number &number, bool wraps)
     {
         static constexpr const char *ALIGNMENTS[] = {"Left", "Right", "Center", "Left"};
         const char *const alignment = number.valid ? "Right" : ALIGNMENTS[std::clamp(cell.alignment, 0, 3)];
@@ -142,7 +177,8 @@ private:
         std::string font = cell.bold ? " ss:Bold=\"1\"" : "";
         if (cell.color)
             font += " ss:Color=\"" + color_name(cell.color) + "\"";
-        const std::string look = std::string("<Alignment ss:Horizontal=\"") + alignment + "\"/>" +
+        const std::string look = std::string("<Alignment ss:Horizontal=\"") + alignment +
+                                 (wraps ? "\" ss:Vertical=\"Top\" ss:WrapText=\"1\"/>" : "\"/>") +
                                  (font.empty() ? "" : "<Font" + font + "/>") + "<NumberFormat ss:Format=\"" + format +
                                  "\"/>";
         const auto [known, isNew] = known_.emplace(look, "s" + std::to_string(known_.size()));
@@ -151,16 +187,19 @@ private:
         return known->second;
     }
 
-    void write_cell(const SheetCell &cell)
+    // Text that wraps runs over several columns.
+    void write_cell(const SheetCell &cell, size_t columns = 0)
     {
         if (cell.text.empty()) {
             sheets_ += "<Cell/>";
             return;
         }
         const Number number = parse_number(cell.text, decimalComma_);
-        sheets_ += "<Cell ss:StyleID=\"" + style_of(cell, number) + "\"><Data ss:Type=\"" +
-                   (number.valid ? "Number" : "String") + "\">" + (number.valid ? number.value : xml_text(cell.text)) +
-                   "</Data></Cell>";
+        sheets_ += "<Cell ss:StyleID=\"" + style_of(cell, number, columns > 0);
+        if (columns > 1)
+            sheets_ += "\" ss:MergeAcross=\"" + std::to_string(columns - 1);
+        sheets_ += std::string("\"><Data ss:Type=\"") + (number.valid ? "Number" : "String") + "\">" +
+                   (number.valid ? number.value : xml_text(cell.text)) + "</Data></Cell>";
     }
 
     const Document &document_;

@@ -244,6 +244,21 @@ TEST_CASE("flowing text is set smaller when a few of its lines would go to anoth
     }
 }
 
+TEST_CASE("long paragraphs wrap in a spreadsheet, over as many columns as a sheet of paper has room for")
+{
+    Document document = page_with_table();
+    std::string text;
+    for (int i = 0; i < 40; ++i)
+        text += "words of it ";
+    document.pages[0].blocks[0].paragraphs = {paragraph("A title"), paragraph(text)};
+    const std::string sheets = write_sheets(document);
+    const size_t title = sheets.find("<Row><Cell ss:StyleID=\"s0\"><Data ss:Type=\"String\">A title"),
+                 row = sheets.find("<Row ss:Height=\"78\"><Cell ss:StyleID=\"s1\" ss:MergeAcross=\"3\">");
+    CHECK(title < row);
+    CHECK(row != sheets.npos);
+    CHECK(sheets.find("ss:WrapText=\"1\"") != sheets.npos);
+}
+
 TEST_CASE("web pages have the fonts of their text")
 {
     TextStyle sans, typewriter;
