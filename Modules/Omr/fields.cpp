@@ -63,6 +63,27 @@ void add_missing(std::vector<Field> &fields, std::vector<Field> &&others, const 
             fields.push_back(std::move(other));
 }
 
+// A zone may hold several questions, and their fields differ. A single ring is a zero.
+void add_other_sizes(std::vector<Field> &fields, const Zone &zone, std::vector<Outline> &&untouched, Place known)
+{
+    const int least = known.width * known.height / 2;
+    for (;;) {
+        std::erase_if(untouched, [&](const Outline &outline) {
+            const Place &place = outline.place;
+            return is_alike(place, known) || place.width * place.height < least ||
+                   std::any_of(fields.begin(), fields.end(),
+                               [&](const Field &field) { return overlap(field.outer, place); });
+        });
+        const std::optional<Outline> next = usual_of(untouched);
+        if (!next)
+            return;
+        known = next->place;
+        if (std::count_if(untouched.begin(), untouched.end(),
+                          [&](const Outline &outline) { return is_alike(outline.place, known); }) > 1)
+            add_missing(fields, find_fields(zone, *next), known);
+    }
+}
+
 } // namespace
 
 // Of all zones: in one of them, somebody may have marked every field.
@@ -92,11 +113,14 @@ std::vector<Field> FieldFinder::find_all(const Zone &zone)
     if (framed.size() == 1 && !has_room_for_two(zone, framed[0].outer) &&
         is_square(clip(zone.ink.get(), framed[0].outer).get()))
         return framed;
-    const std::optional<Outline> own = usual_of(find_untouched(zone)), &outline = own ? own : usual();
+    std::vector<Outline> untouched = find_untouched(zone);
+    const std::optional<Outline> own = usual_of(untouched), &outline = own ? own : usual();
     if (!outline)
         return framed;
     drop_letters(framed, zone, outline->place);
     std::vector<Field> fields = find_fields(zone, *outline);
+    if (own)
+        add_other_sizes(fields, zone, std::move(untouched), own->place);
     if (2 * area_of(framed) > 3 * area_of(fields)) // a table, and something round in a cell
         return framed;
     add_missing(fields, std::move(framed), outline->place);

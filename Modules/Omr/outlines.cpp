@@ -9,7 +9,7 @@ namespace zones {
 namespace {
 
 // In parts of an inch.
-constexpr float LEAST_SIDE = 0.07f, GREATEST_SIDE = 0.8f, THICKEST_LINE = 0.035f, LETTER_GAP = 0.03f;
+constexpr float LEAST_SIDE = 0.07f, GREATEST_SIDE = 0.8f, THICKEST_LINE = 0.035f, LETTER_GAP = 0.036f;
 
 // Pixels that a line may be off, or broken.
 int tolerance(const Zone &zone) { return std::max(1, zone.resolution / 150); }

@@ -35,11 +35,8 @@ PixPtr pale_ink(Pix *greys, int resolution)
 Zone pale_twin(const Zone &zone)
 {
     const PixPtr greys = zone.greys ? zone.greys() : nullptr;
-    return {greys ? pale_ink(greys.get(), zone.resolution) : nullptr,
-            zone.resolution,
-            zone.fillingMethod,
-            zone.enlarged,
-            zone.index};
+    return {greys ? pale_ink(greys.get(), zone.resolution) : nullptr, zone.resolution, zone.fillingMethod,
+            zone.enlarged, zone.index};
 }
 
 } // namespace zones
