@@ -171,9 +171,9 @@ ZOVERR AsianDecomp(HIMG handle, const RECT *area)
             area = &whole;
         if (!page.RectValidate(area))
             return ZOV_PARAMETER;
-        const std::vector<Block> blocks = call.reader->find_blocks(
-            picture_of(page).get(), call.model(),
-            {area->left, area->top, area->right - area->left, area->bottom - area->top});
+        const std::vector<Block> blocks =
+            call.reader->find_blocks(picture_of(page).get(), call.model(),
+                                     {area->left, area->top, area->right - area->left, area->bottom - area->top});
         page.FreeZoneBuffer();
         for (const Block &block : blocks) {
             ZONE zone{};

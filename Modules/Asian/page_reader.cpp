@@ -11,8 +11,8 @@
 #include "languages.h"
 #include "one_thread.h"
 #include "open_engine.h"
-#include "read_piece.h"
 #include "utf8.h"
+#include "words.h"
 #include "zovcore.h"
 
 namespace asian {
@@ -112,24 +112,6 @@ bool has_columns(const Layout &layout, int resolution)
     return false;
 }
 
-// A word, or several that stand close together on a line: what the network sees at once. Its line has room for the signs
-// that it might hold.
-reading::Box room_of(const tesseract::ResultIterator &found, bool isVertical)
-{
-    constexpr int AROUND = 4; // pixels
-    reading::Box box;
-    found.BoundingBox(tesseract::RIL_WORD, &box.left, &box.top, &box.right, &box.bottom);
-    int x1, y1, x2, y2;
-    if (!isVertical && found.Baseline(tesseract::RIL_WORD, &x1, &y1, &x2, &y2)) {
-        float height = 0, below = 0, above = 0;
-        found.RowAttributes(&height, &below, &above);
-        const int baseline = (y1 + y2) / 2;
-        box.top = std::min(box.top, baseline - int(height + below));
-        box.bottom = std::max(box.bottom, baseline - int(below));
-    }
-    return {box.left - AROUND, box.top - AROUND, box.right + AROUND, box.bottom + AROUND};
-}
-
 // The ink within that part of the picture, on the page.
 Place place_of_ink(Pix *picture, const reading::Box &part, const Place &zone)
 {
@@ -152,37 +134,18 @@ bool needs_no_spaces(char32_t character)
     return (character >= 0x3000 && character < 0xA000) || (character >= 0xFF00 && character < 0xFFF0);
 }
 
-// Signs of a line that runs down are read as if they ran to the right, lying on their backs.
-void read_word(Pix *picture, const reading::Box &room, bool isVertical, const reading::Model &model, const Place &zone,
-               TextLine &line)
+void add_word(const std::vector<SeenSign> &seen, Pix *grey, const Place &zone, TextLine &line)
 {
-    const PixPtr grey = made(pixConvertTo8(picture, 0));
-    reading::Box seen = room;
-    PixPtr turned;
-    if (isVertical) {
-        const PixPtr cut = made(pixCreate(room.width(), room.height(), 8));
-        pixSetAll(cut.get());
-        pixRasterop(cut.get(), 0, 0, room.width(), room.height(), PIX_SRC, grey.get(), room.left, room.top);
-        turned = made(pixRotate90(cut.get(), -1));
-        seen = {0, 0, room.height(), room.width()};
-    }
-    const reading::SeenLine piece =
-        reading::see_part(turned ? turned.get() : grey.get(), seen, model.network->height());
     char32_t last = 0;
-    for (const reading::Character &character :
-         reading::read_piece(piece, model.network->run(piece.pixels.copy()), model, {})) {
-        const int from = character.rough.left, to = std::max(from + 1, character.rough.right);
+    for (const SeenSign &one : seen) {
         Sign sign;
-        append_utf8(sign.text, character.code);
-        sign.place = place_of_ink(picture,
-                                  isVertical ? reading::Box{room.left, room.top + from, room.right, room.top + to}
-                                             : reading::Box{from, room.top, to, room.bottom},
-                                  zone);
-        sign.confidence = int(character.confidence);
-        const bool isClose = needs_no_spaces(last) && needs_no_spaces(character.code);
-        if (character.startsWord && !line.text.empty() && !isClose)
+        append_utf8(sign.text, one.code);
+        sign.place = place_of_ink(grey, one.box, zone);
+        sign.confidence = one.confidence;
+        const bool isClose = needs_no_spaces(last) && needs_no_spaces(one.code);
+        if (one.startsWord && !line.text.empty() && !isClose)
             line.text += ' ';
-        last = character.code;
+        last = one.code;
         line.text += sign.text;
         line.signs.push_back(std::move(sign));
     }
@@ -225,16 +188,17 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
     }
     if (!found)
         return paragraphs;
-    do {
-        if (found->Empty(tesseract::RIL_WORD) || !tesseract::PTIsTextType(found->BlockType())) // ruling lines
-            continue;
-        if (paragraphs.empty() || found->IsAtBeginningOf(tesseract::RIL_PARA))
+    const PixPtr grey = made(pixConvertTo8(picture, 0));
+    for (const Word &word : find_words(*found, isVertical)) {
+        if (stopped)
+            break;
+        if (word.startsParagraph)
             paragraphs.emplace_back();
         std::vector<TextLine> &lines = paragraphs.back().lines;
-        if (lines.empty() || found->IsAtBeginningOf(tesseract::RIL_TEXTLINE))
-            lines.push_back({"", place_of(*found, tesseract::RIL_TEXTLINE, zone), {}});
-        read_word(picture, room_of(*found, isVertical), isVertical, model, zone, lines.back());
-    } while (!stopped && found->Next(tesseract::RIL_WORD));
+        if (lines.empty() || word.startsLine)
+            lines.push_back({"", place_on_page(word.line, zone), {}});
+        add_word(read_word(grey.get(), word, model), grey.get(), zone, lines.back());
+    }
     for (Paragraph &paragraph : paragraphs) {
         std::erase_if(paragraph.lines, [](const TextLine &line) { return line.signs.empty(); });
         for (const TextLine &line : paragraph.lines)
