@@ -20,6 +20,7 @@
 #include "known_letters.h"
 #include "languages.h"
 #include "leaders.h"
+#include "letter_shapes.h"
 #include "lines.h"
 #include "list_pictures.h"
 #include "list_signs.h"
@@ -111,7 +112,8 @@ ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
             letter.character.startsWord,
             is_underlined(letter.box, rules),
             0,
-            others_of(letter.character)};
+            others_of(letter.character),
+            letter.character.known};
 }
 
 void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)
@@ -705,6 +707,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
     read_old_figures(page_.jobs, result);
     read_faded_fours(page_, result);
     correct_figures(page_, result);
+    correct_doubtful_letters(page_, result);
     correct_decimal_points(result);
     read_list_pictures(page_, result);
     return result;

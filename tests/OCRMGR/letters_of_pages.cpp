@@ -457,6 +457,25 @@ TEST_CASE("code in printed text is parted where it has a space")
     CHECK(page.text() + " " == expected);
 }
 
+TEST_CASE("letters and figures that look alike are told by the others of their type")
+{
+    const char32_t *const text[] = {U"Load all the libraries from R_HOME and /usr/lib64/openblas,",
+                                    U"then asn1_node and value1 with dll, -lm and rtools.html.",
+                                    U"There were 11 of 21 tables and 101 calls in 2011."};
+    Sheet sheet(2000, 500, 300);
+    sheet.font(URW + "NimbusMonoPS-Bold.otf", 8);
+    std::string expected;
+    for (const char32_t *line : text) {
+        sheet.write(line);
+        sheet.newline(1.5);
+        expected += std::string(line, line + std::char_traits<char32_t>::length(line)) + " ";
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() + " " == expected);
+}
+
 TEST_CASE("an underline that leaves out the tails of letters holds no underscores")
 {
     Sheet sheet(1600, 300, 200);

@@ -1,0 +1,26 @@
+// What a letter looks like on the page, whatever its place: how dark each part of its box is.
+//
+// The same letter of one type differs by 2 to 10 from print to print, a c from an e by 20, a five from a nine by 70.
+#pragma once
+
+#include <array>
+
+#include "ink.h"
+
+namespace reading {
+
+struct PrintShape {
+    static constexpr int COLUMNS = 8, ROWS = 12;
+
+    Box box;
+    std::array<uint8_t, size_t(COLUMNS) * ROWS> parts; // 0 white, 255 black
+};
+
+// The box lies on the page.
+PrintShape measure_shape(const Bitmap &page, const Box &box);
+
+bool have_one_size(const Box &a, const Box &b);
+// Of their parts, the mean.
+float difference(const PrintShape &a, const PrintShape &b);
+
+} // namespace reading
