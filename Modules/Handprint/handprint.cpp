@@ -73,8 +73,10 @@ zones::Character read_digit(const Written &written, const Digits &known, const S
         return character;
     character.unicode = char16_t(u'0' + guess.digit);
     constexpr float TWICE = 8; // what it adds when it is twice as doubtful
+    const bool hasLostBar = written.isOnLine && (guess.digit == 1 || guess.digit == 7); // of a 7 or a 2
     const float doubt = float(LETTER_DOUBT_SUSPECT) + TWICE * std::log2(std::max(guess.doubt, 1e-6f) / DOUBTFUL);
-    character.doubt = uint8_t(std::clamp(doubt, written.isGuess ? float(LETTER_DOUBT_SUSPECT) : 0, 127.0f));
+    character.doubt =
+        uint8_t(std::clamp(doubt, written.isGuess || hasLostBar ? float(LETTER_DOUBT_SUSPECT) : 0, 127.0f));
     return character;
 }
 

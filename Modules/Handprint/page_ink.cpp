@@ -1,25 +1,9 @@
 #include "page_ink.h"
 
-#include <cstring>
+#include "zone_reader.h"
 
 namespace handprint {
 namespace {
-
-PixPtr grey_of(CImage &page, const RECT &area)
-{
-    CImage grey;
-    if (!grey.ConvertImageArea(&page, 8, &area))
-        throw std::bad_alloc();
-    const BitmapLock lock(&grey);
-    if (!lock)
-        throw std::bad_alloc();
-    PixPtr pix = made(pixCreate(grey.Width(), grey.Height(), 8));
-    uint32_t *line = pixGetData(pix.get());
-    for (int y = 0; y < grey.Height(); ++y, line += pixGetWpl(pix.get()))
-        std::memcpy(line, grey.GetLineAddress(y), size_t(grey.Width()));
-    pixEndianByteSwap(pix.get());
-    return pix;
-}
 
 int shade_at(Pix *grey, float share)
 {
@@ -35,7 +19,7 @@ PageInk ink_of_page(CImage &page, const RECT &area, int width, int height)
     constexpr float PEN = 0.005f;               // share of the area
     constexpr float BLACK = 0.42f, PALE = 0.2f; // how far from the paper's shade to the pen's
     constexpr int FAINT = 30;
-    PixPtr grey = grey_of(page, area);
+    PixPtr grey = made(pixConvertTo8(zones::picture_of(page, area).get(), 0));
     if (pixGetWidth(grey.get()) != width || pixGetHeight(grey.get()) != height)
         grey = made(pixScaleToSize(grey.get(), width, height));
     if (shade_at(grey.get(), 0.5f) < 128)

@@ -348,7 +348,7 @@ std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines
                                        int resolution)
 {
     constexpr int BEYOND = 4;
-    constexpr float WIDEST = 1.6f; // of a box's height
+    constexpr float WIDEST = 1.4f; // of a box's height
     const float greatestPitch =
         std::min(GREATEST_PITCH * float(resolution), WIDEST * float(height_of_writing(ink, line, resolution)));
     std::optional<Lattice> best;
@@ -472,6 +472,29 @@ void erase_line(Pix *ink, Point at, Point step, int length, int thickness)
         CLEAR_DATA_BIT(pixGetData(ink) + ptrdiff_t(point.y) * pixGetWpl(ink), point.x);
 }
 
+std::optional<PrintedRow> row_on_line(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int resolution)
+{
+    const int thickness = thickness_of(ink, line, resolution), foot = line.y - thickness / 2 - 1;
+    if (thickness > pixels(PRINTED, resolution))
+        return std::nullopt;
+    const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, thickness, resolution);
+    if (!lattice)
+        return std::nullopt;
+    std::vector<int> tops;
+    for (int box = 0; box <= lattice->boxes; ++box) {
+        const float side = lattice->left + lattice->pitch * float(box) - (box == lattice->boxes ? lattice->gap : 0);
+        tops.push_back(top_of_side(ink, int(std::lround(side)), foot, resolution));
+    }
+    PrintedRow row = {lattice->left, lattice->pitch, lattice->gap, lattice->boxes, 0,
+                      line.y,        median(tops),   thickness,    false};
+    const std::optional<Piece> top = top_of_boxes(lines, row, resolution);
+    row.top = top ? top->y : row.teeth;
+    row.isClosed = top.has_value();
+    if (!row.isClosed && (!are_even(tops, resolution) || goes_on_below(ink, row, resolution)))
+        return std::nullopt;
+    return row;
+}
+
 } // namespace
 
 float slope_of_lines(Pix *ink, int resolution)
@@ -507,32 +530,19 @@ float slope_of_lines(Pix *ink, int resolution)
 
 std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
 {
-    std::vector<PrintedRow> rows;
     std::vector<Piece> lines = find_level_lines(ink, resolution);
-    if (const std::optional<Piece> line = line_below_uprights(ink, resolution))
-        lines.push_back(*line);
-    for (const Piece &line : lines) {
-        const int thickness = thickness_of(ink, line, resolution);
-        if (thickness > pixels(PRINTED, resolution))
-            continue;
-        const int foot = line.y - thickness / 2 - 1;
-        const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, thickness, resolution);
-        if (!lattice)
-            continue;
-        std::vector<int> tops;
-        for (int box = 0; box <= lattice->boxes; ++box)
-            tops.push_back(top_of_side(ink,
-                                       int(std::lround(lattice->left + lattice->pitch * float(box) -
-                                                       (box == lattice->boxes ? lattice->gap : 0))),
-                                       foot, resolution));
-        PrintedRow row = {lattice->left, lattice->pitch, lattice->gap, lattice->boxes, 0,
-                          line.y,        median(tops),   thickness,    false};
-        const std::optional<Piece> top = top_of_boxes(lines, row, resolution);
-        row.top = top ? top->y : row.teeth;
-        row.isClosed = top.has_value();
-        if (row.isClosed || (are_even(tops, resolution) && !goes_on_below(ink, row, resolution)))
-            rows.push_back(row);
-    }
+    std::vector<PrintedRow> rows;
+    const auto add_row = [&](const Piece &line) {
+        if (const std::optional<PrintedRow> row = row_on_line(ink, lines, line, resolution))
+            rows.push_back(*row);
+    };
+    for (const Piece &line : lines)
+        add_row(line);
+    if (rows.empty())
+        if (const std::optional<Piece> line = line_below_uprights(ink, resolution)) {
+            lines.push_back(*line);
+            add_row(lines.back());
+        }
     return without_written(ink, without_nested(std::move(rows)));
 }
 

@@ -149,6 +149,7 @@ void mark_gaps(WrittenLine &line, int height)
 WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::function<float(Pix *)> &strangeness)
 {
     constexpr float SIGN = 0.35f, LOW = 0.65f; // of the height
+    constexpr int STRAIGHT = 12;
     blobs = join_pieces(std::move(blobs));
     const int height = median_height(blobs);
     WrittenLine line;
@@ -162,8 +163,9 @@ WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::functi
         else
             pieces = part_touching(std::move(blob), height, strangeness);
         for (Blob &piece : pieces) {
-            const bool isLow = float(piece.place.height) < LOW * float(height);
-            line.push_back({std::move(piece), 0, isSign, isLow || pieces.size() > 1});
+            const bool isLow = float(piece.place.height) < LOW * float(height),
+                       isRuled = STRAIGHT * piece.place.width <= piece.place.height; // no hand draws a 1 like that
+            line.push_back({std::move(piece), 0, isSign, isLow || isRuled || pieces.size() > 1});
         }
     }
     mark_gaps(line, height);
@@ -232,6 +234,7 @@ bool is_rest(const Place &place, const PrintedRow &row)
 struct InBox {
     float middle; // of the box
     Blob blob;
+    bool isOnLine = false; // it begins or ends there
     bool isBeside = false; // there is no box
 };
 
@@ -255,8 +258,12 @@ std::vector<InBox> fill_boxes(const PrintedRow &row, std::vector<Blob> &blobs)
     blobs = std::move(others);
     std::vector<InBox> digits;
     for (size_t box = 0; box < boxes.size(); ++box)
-        if (boxes[box])
-            digits.push_back({row.left + row.pitch * (float(box) + 0.5f) - row.gap / 2, std::move(*boxes[box])});
+        if (std::optional<Blob> &written = boxes[box]) {
+            const int near = row.thickness / 2 + 2;
+            const bool isOnLine = row.thickness > 0 && ((row.isClosed && written->place.top <= row.top + near) ||
+                                                        std::abs(written->place.bottom() - row.bottom) <= near);
+            digits.push_back({row.left + row.pitch * (float(box) + 0.5f) - row.gap / 2, std::move(*written), isOnLine});
+        }
     return digits;
 }
 
@@ -276,7 +283,7 @@ WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> bl
     for (Blob &blob : join_broken(join_pieces(std::move(blobs)), height, strangeness))
         for (Blob &piece : part_touching(std::move(blob), height, strangeness))
             if (2 * piece.place.height > height)
-                digits.push_back({float(piece.place.left + piece.place.right()) / 2, std::move(piece), true});
+                digits.push_back({float(piece.place.left + piece.place.right()) / 2, std::move(piece), false, true});
     std::stable_sort(digits.begin(), digits.end(), [](const InBox &a, const InBox &b) { return a.middle < b.middle; });
     WrittenLine line;
     float last = rows.front().left - rows.front().pitch / 2;
@@ -285,7 +292,7 @@ WrittenLine read_boxes(const std::vector<PrintedRow> &rows, std::vector<Blob> bl
         const bool isSign = float(std::max(digit.blob.place.width, digit.blob.place.height)) < SIGN * float(height);
         last = digit.middle;
         const bool isLow = float(digit.blob.place.height) < LOW * float(height);
-        line.push_back({std::move(digit.blob), std::max(0, gaps), isSign, isLow || digit.isBeside});
+        line.push_back({std::move(digit.blob), std::max(0, gaps), isSign, isLow || digit.isBeside, digit.isOnLine});
     }
     return line;
 }

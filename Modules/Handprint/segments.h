@@ -15,9 +15,10 @@ namespace handprint {
 
 struct Written {
     zones::Blob blob;
-    int gaps = 0;         // empty boxes, or a wide gap, before it
-    bool isSign = false;  // a stop or a dash, too small for a digit
-    bool isGuess = false; // lower than the others, or where one digit ends and the next begins is not certain
+    int gaps = 0;          // empty boxes, or a wide gap, before it
+    bool isSign = false;   // a stop or a dash, too small for a digit
+    bool isGuess = false;  // lower than the others, as straight as a printed line, or cut off from another
+    bool isOnLine = false; // where a bar of it may have gone with the line that it lay on
 };
 using WrittenLine = std::vector<Written>;
 
