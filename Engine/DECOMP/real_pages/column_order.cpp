@@ -38,10 +38,8 @@ public:
     std::vector<Block> sorted()
     {
         states_.assign(texts_.size(), State::Waiting);
-        for (size_t i = 0; i < texts_.size(); ++i) {
+        for (size_t i = 0; i < texts_.size(); ++i)
             read(i);
-            std::replace(states_.begin(), states_.end(), State::PutOff, State::Waiting);
-        }
         for (const Block &b : page_.inserts)
             read_insert(b);
         int number = 0;
@@ -58,8 +56,7 @@ public:
 private:
     enum class State {
         Waiting,
-        Open,   // what comes before it is being read
-        PutOff, // until what it came up with is read
+        Open, // what comes before it is being read
         Read
     };
 
@@ -74,27 +71,11 @@ private:
         for (size_t k = 0; k < texts_.size(); ++k)
             if (states_[k] == State::Waiting && comes_before(texts_[k].rect, texts_[i].rect))
                 read(k);
-        states_[i] = waits_for_column(i) ? State::PutOff : State::Read;
-        if (states_[i] == State::PutOff)
-            return;
+        states_[i] = State::Read;
         for (const Block &b : page_.openings)
             if (page_.introduces(b.rect, texts_[i].rect))
                 order_.push_back(b);
         order_.push_back(texts_[i]);
-    }
-
-    // Never when its own turn comes: all that begin higher are read by then.
-    bool waits_for_column(size_t i) const
-    {
-        const RECT &text = texts_[i].rect;
-        for (size_t k = 0; k < i; ++k) {
-            const RECT &above = texts_[k].rect;
-            const int common = std::min(above.right, text.right) - std::max(above.left, text.left);
-            if (states_[k] != State::Read && above.bottom <= text.top + slack_ &&
-                4 * common > std::max(Width(above), Width(text)))
-                return true;
-        }
-        return false;
     }
 
     bool goes_on_below_open(const RECT &text) const

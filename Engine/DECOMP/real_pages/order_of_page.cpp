@@ -13,7 +13,7 @@ RECT with_lines_to_write_on(const Context &c, const RECT &text)
 {
     const int height = c.words.height(), reach = c.xres / 10;
     RECT all = text;
-    if (Height(text) > 6 * height && Column(c.words.in(Widened(text, reach / 2))).prose())
+    if (Height(text) > 6 * height)
         return text; // the line belongs to a quotation beside it
     for (const RuleLine &rule : c.horizontalRules) {
         const int end = rule.x + rule.length;
