@@ -112,8 +112,11 @@ bool PageTexts::is_insert(const Block &insert) const
         return across(t, r) && (Near(t.bottom, r.top, near) || Near(t.top, r.bottom, near)) &&
                (frame || !ends_at_rule(t));
     };
-    const auto goes_around = [&](const RECT &column) {
-        return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) { return across(t, column); });
+    const auto goes_around = [&](const RECT &column) { // narrower there, with one side where it was
+        return std::any_of(beside.begin(), beside.end(), [&](const RECT &t) {
+            return across(t, column) &&
+                   (Near(t.left, column.left, shortUnit) || Near(t.right, column.right, shortUnit));
+        });
     };
     for (const Block &left : texts)
         for (const Block &right : texts)
