@@ -370,7 +370,8 @@ constexpr Step FINISH[] = {
     {"OrderBlocks", PutInReadingOrder},
     {"DivideBlocks", DivideBlocks}, // columns inside a block, read in its place
     {"TablesOfQuestions", TablesOfQuestions},
-    {"JoinRightNotes", JoinRightNotes}, // dates at the right margin, beside what happened
+    {"JoinAroundBlack", JoinAroundBlack}, // text on both sides of a blackened passage
+    {"JoinRightNotes", JoinRightNotes},   // dates at the right margin, beside what happened
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
     {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move
     {"TakeLeftOutText", TakeLeftOutText},     // text outside all blocks gets into one

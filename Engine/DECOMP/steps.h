@@ -131,7 +131,7 @@ int CountBlocksOverlapping(const Context &, const RECT &);
 int CountActiveOverlapping(const Context &, const RECT &);
 bool TableNeighbourCuts(Context &); // true when a table was rebuilt
 void MergeSplitTitles(Context &);
-void TablesFromWords(Context &);    // word_tables.cpp
+void TablesFromWords(Context &); // word_tables.cpp
 
 void TakeLargePrint(Context &); // pictures that are letters side by side: large_print.cpp
 
@@ -144,6 +144,7 @@ void TakePrintOnPictures(Context &); // print_on_pictures.cpp
 bool HoldsWhitePrint(const Context &, const RECT &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
 void TablesOfQuestions(Context &); // questions.cpp
+void JoinAroundBlack(Context &);   // blackened_text.cpp
 void JoinRightNotes(Context &);    // right_notes.cpp
 int FinalBlockCleanup(Context &);  // answers the block count
 void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp

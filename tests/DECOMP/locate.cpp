@@ -278,6 +278,30 @@ TEST_CASE("an alley goes on between quotations, where lines of both columns stan
     }
 }
 
+TEST_CASE("lines go on behind a blackened passage, columns do not go on behind a picture")
+{
+    for (const bool blackened : {true, false}) {
+        CAPTURE(blackened);
+        DrawnPage page(2480, 3508);
+        page.text({300, 500, 2180, 630});
+        for (int y = 650; y < 900; y += 50) {
+            page.text({300, y, 900 + y % 100, y + 30});
+            page.text({1550, y, 2180, y + 30});
+            if (blackened)
+                page.fill({980, y - 8, 1530, y + 34});
+        }
+        if (!blackened)
+            for (int x = 1000; x < 1500; x += 20)
+                page.fill({x, 640, x + 9, 890});
+        page.text({300, 900, 2180, 1130});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        bool together = false;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            together |= Contains(page.image.Zone(i).rect, {400, 700, 2100, 800});
+        CHECK(together == blackened);
+    }
+}
+
 TEST_CASE("columns stay apart where the last one is short and where words of two touch")
 {
     for (const RECT &last : {RECT{1580, 300, 2220, 480}, RECT{1580, 300, 2220, 2480}}) {
