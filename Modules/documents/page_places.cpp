@@ -292,6 +292,7 @@ private:
         part.right = std::max(column.right - piece.rect.right, 0);
         part.space = std::max(piece.rect.top - y, 0);
         part.top = std::max(y, piece.rect.top);
+        part.height = Height(piece.rect);
         column.parts.push_back(part);
         return part.top + Height(piece.rect);
     }

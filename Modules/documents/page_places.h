@@ -21,7 +21,7 @@ struct PlacedPart {
     std::vector<PlacedColumn> columns{};
     bool flows = false;           // columns of one text, which goes on from one to the next
     const Panel *panel = nullptr; // a single column stands on it
-    int height = 0;               // of the panel
+    int height = 0;               // of the panel, or the block
 
     int space = 0;           // above it
     int top = 0;             // of a table or a picture, from the paper's edge

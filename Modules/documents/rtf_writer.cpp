@@ -568,7 +568,7 @@ private:
         if (part.space >= TWIPS_PER_POINT || breakBefore_)
             write_gap(part.space);
         write_table(*part.block, part.left);
-        write_picture(*part.block, column.right - column.left - part.left, part.left, part.top);
+        write_picture(*part.block, column.right - column.left - part.left, part.left, part.top, part.height);
     }
 
     // ---- paragraphs ----
@@ -812,7 +812,7 @@ private:
         }
     }
 
-    void write_picture(const TextBlock &block, int room, int left = 0, int top = 0)
+    void write_picture(const TextBlock &block, int room, int left = 0, int top = 0, int height = 0)
     {
         if (!block.picture)
             return;
@@ -827,6 +827,8 @@ private:
             command("\\sb", size_ * TWIPS_PER_POINT / 2);
         const SIZE size = fit(picture, room, top);
         rtf_ += rtf_picture(picture, {size.cx * scale_ / 100, size.cy * scale_ / 100}) + "\\par\n";
+        if (height - size.cy > TWIPS_PER_POINT) // what is below stays there when the picture had to shrink
+            write_gap(height - size.cy);
     }
 
     int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }

@@ -240,7 +240,8 @@ TEST_CASE("pictures come out of the intermediate file as they went in")
             REQUIRE(TxtSetTextformat(older ? "Rich Text Format for Windows" : "RTF Word 97") == ZOV_OK);
             REQUIRE(output.convert() == ZOV_OK);
             const std::string document = content_of(output.document);
-            pixels[older] = document.substr(std::min(document.find('\n', document.find("blip")), document.size()));
+            const size_t start = std::min(document.find('\n', document.find("blip")), document.size());
+            pixels[older] = document.substr(start, document.find('}', start) - start);
         }
         CHECK(pixels[0].size() > 500);
         CHECK(pixels[0] == pixels[1]);

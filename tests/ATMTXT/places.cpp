@@ -543,6 +543,19 @@ TEST_CASE("a bar between texts of its column moves with them, and no text goes o
     CHECK(rtf.find("{\\shp{") == std::string::npos);
 }
 
+TEST_CASE("what is below a picture stays there when the picture shrinks to the margins")
+{
+    Document document = document_of({{0, 200, 1200, "below it"}}, {{200, 1200, 400, 1230}});
+    TextPage &page = document.pages[0];
+    page.paper = {11904, 16838};
+    page.margins = {600, 600, 600, 600};
+    TextBlock picture;
+    picture.rect = {0, 125, 2480, 1125};
+    picture.picture = [] { return Picture{"x", false, 2480, 1000, 11904, 4800}; };
+    page.blocks.insert(page.blocks.begin(), picture);
+    CHECK(rtf_of(document).find("\\pichgoal4316\n78}\\par\n\\pard\\plain\\ql\\sl-484") != std::string::npos);
+}
+
 TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
 {
     Document document = document_of({{0, 100, 100, "a heading"}}, {{100, 100, 280, 130}});
