@@ -267,10 +267,12 @@ TEST_CASE("a table takes the rows and columns that belong to it")
             for (int column = 0; column < 3; ++column)
                 page.line(x + 300 * column, y + 50 * i, x + 300 * column + 90);
     };
-    struct Case { const char *what; void (*draw)(Text &, decltype(rows)); RECT second; int blocks; };
+    struct Case { const char *what; void (*draw)(Text &, decltype(rows)); RECT second; int blocks; bool cells = true; };
     const RECT near = {290, 490, 1000, 690}, far = {290, 790, 1000, 990};
     for (const Case &k : {
              Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 1},
+             Case{"rows below what was taken for a table, but has no cells",
+                  [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 2, false},
              Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, near, 2},
              Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, far, 2},
              Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
@@ -287,6 +289,8 @@ TEST_CASE("a table takes the rows and columns that belong to it")
         page.block({290, 190, 1000, 390}, TABLE);
         page.block(k.second);
         page.build();
+        if (k.cells)
+            page.context.blocks[0].table = page.context.NewTable(710, 200, 1);
         CHECK(TableNeighbourCuts(page.context) == (k.blocks == 1));
         CHECK(page.context.blockCount == k.blocks);
         CHECK((page[0].type == TEXT) == (k.blocks == 1));

@@ -356,6 +356,10 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
          {{200, 550, 2000, 0}, {200, 622, 2000, 0}, {200, 1050, 2000, 0}, {200, 3200, 2000, 0}},
          {{580, 1040, names, nameEnds}},
          {{200, 1400, 1900, 1530}}},
+        {"a notice in a frame below",
+         {{200, 550, 2000, 0}, {200, 622, 2000, 0}, {200, 1050, 2000, 0}, {200, 1090, 2000, 0}, {200, 1270, 2000, 0}},
+         {{580, 1040, names, nameEnds}},
+         {{220, 1150, 1900, 1230}}},
         {"columns of a newspaper",
          {{200, 500, 2200, 0}, {200, 1700, 2200, 0}},
          {},
@@ -485,7 +489,8 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
     };
     for (const Case &k : {Case{"a ruling line below wrapped cells", "01|1|1_01|01_", 50, 3, 7, "01"},
                           Case{"ruling lines between single rows, and two rows without one", "01_", 60, 6, 8, "01|01"},
-                          Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12}}) {
+                          Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12},
+                          Case{"what is told about the articles of a bill", "012|0||", 50, 6, 6}}) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
         int y = 500;

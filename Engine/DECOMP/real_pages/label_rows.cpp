@@ -61,7 +61,10 @@ public:
             RECT all{};
             for (size_t r = s.start; r < s.end; ++r)
                 all = Hull(all, Hull(sides_[r].label, sides_[r].value));
-            found.push_back(all);
+            if (!found.empty() && goes_on(found.back(), all))
+                found.back() = Hull(found.back(), all);
+            else
+                found.push_back(all);
         }
         return found;
     }
@@ -74,6 +77,14 @@ private:
     struct Section {
         size_t start, end; // rows
     };
+
+    // The lines of an address beside them stand between their rows.
+    bool goes_on(const RECT &above, const RECT &below) const
+    {
+        const RECT all = Hull(above, below);
+        return below.top - above.bottom < 3 * height_ &&
+               !c_.words.any_in({all.left, above.bottom, all.right, below.top});
+    }
 
     Sides sides_of(const Row &row) const
     {
@@ -190,6 +201,16 @@ std::vector<int> edges_of(const Context &c, const PageRows &rows)
     return found;
 }
 
+// Numbered steps side by side, each with its text: every one is read for itself.
+bool are_lists(const Context &c, const RECT &area)
+{
+    const PageRows rows = c.words.rows_of(c.words.in(area));
+    std::vector<Span> gaps = {{area.left, area.right}};
+    for (const Row &row : rows)
+        gaps = FreeOf(gaps, row.fields, c.words.height() / 2);
+    return AreLists(WidthsOf(rows.columns(0, rows.count(), gaps)), c.words.height());
+}
+
 } // namespace
 
 std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
@@ -201,7 +222,8 @@ std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
         if (!labels.found())
             continue;
         for (const RECT &area : labels.areas())
-            if (std::none_of(found.begin(), found.end(), [&](const RECT &r) { return Overlap(r, area); }))
+            if (!are_lists(c, area) &&
+                std::none_of(found.begin(), found.end(), [&](const RECT &r) { return Overlap(r, area); }))
                 found.push_back(area);
     }
     return found;

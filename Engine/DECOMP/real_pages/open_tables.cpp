@@ -97,6 +97,13 @@ private:
         return found;
     }
 
+    // The last line lies at the foot of the page, or is the upper side of a frame.
+    bool ends_above_last(const std::vector<RECT> &stack, int row) const
+    {
+        const int last = stack.back().top, before = stack[stack.size() - 2].top;
+        return last - row > c_.yres || (stack.size() > FEWEST_RULES && row < before && last - before > c_.yres / 15);
+    }
+
     // Another table may begin below, with its title and other columns.
     void add(const std::vector<RECT> &stack)
     {
@@ -106,8 +113,8 @@ private:
         area.top = stack.front().bottom + c_.yres / 60; // what is left of a pale line would be read
         area.bottom = stack.back().top - c_.yres / 60;
         const Rows all = rows_of(area);
-        if (all.end > all.first && area.bottom - all.rows[all.end - 1].rect.bottom > c_.yres) {
-            add({stack.begin(), stack.end() - 1}); // the last one lies at the foot of the page, say
+        if (all.end > all.first && ends_above_last(stack, all.rows[all.end - 1].rect.bottom)) {
+            add({stack.begin(), stack.end() - 1});
             return;
         }
         for (size_t r = all.first + 1; r + 1 < all.end; ++r) {
@@ -123,10 +130,9 @@ private:
             if (all.rows[r].fields.size() > 1 || 4 * all.rows.white_above(r) < 5 * all.step ||
                 have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area)))
                 continue;
-            if (size_t(stack.end() - below) < FEWEST_RULES)
-                break;
-            const bool headed = r + 3 < all.end && below->top < all.rows[r + 3].rect.top;
-            if (headed || all.rows.white_above(r) > 3 * all.rows.white_above(r + 1)) {
+            const bool headed =
+                size_t(stack.end() - below) >= FEWEST_RULES && r + 3 < all.end && below->top < all.rows[r + 3].rect.top;
+            if (headed || all.rows.white_above(r) > 3 * all.rows.white_above(r + 1)) { // a notice in a frame, too
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;

@@ -72,7 +72,7 @@ private:
     {
         std::vector<Column> columns = columns_of(run);
         ColumnKind kind = KindOf(c_, columns);
-        if (kind == ColumnKind::Table && keep_widest_gap(run)) {
+        if (kind == ColumnKind::Table && (keep_widest_gap(run) || join_labels(run, columns))) {
             columns = columns_of(run);
             kind = KindOf(c_, columns);
         } else if (kind != ColumnKind::Table && join_labels(run, columns)) {

@@ -299,11 +299,12 @@ private:
         return ruled > 1 && 5 * repeated < 2 * others;
     }
 
-    // On a menu most names have a line below them that tells more, and the price stands beside the name.
+    // On a menu most names have a line below them that tells more, and the price stands beside the name. With more columns, as
+    // on an invoice, the line belongs to the row.
     bool has_notes_below_names() const
     {
         const auto lone = std::count_if(lines_.begin(), lines_.end(), [](const Line &line) { return line.is_name(); });
-        return 3 * lone > std::ssize(lines_);
+        return 3 * lone > std::ssize(lines_) && gaps_.size() < 2;
     }
 
     // The middle of the free space for a cut above a line; -1 when there is none.

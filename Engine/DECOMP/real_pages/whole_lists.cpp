@@ -52,10 +52,15 @@ public:
         }
         if (end_ + 1 < rows_.count() && std::max(rows_.white_above(end_), rows_.white_above(end_ + 1)) <= most_)
             return {}; // some lines of a longer text, not a note below the list
+        if (end_ < std::min(first_ + FEWEST_ROWS, rows_.count()) && rows_.white_above(end_) < words_.height() &&
+            stands_alone())
+            return {}; // a piece of a menu: the next line tells about its last dish
         return Hull(area_, rows_.area(first_, end_));
     }
 
 private:
+    static constexpr size_t FEWEST_ROWS = 4;
+
     bool is_closer(size_t row, int white) const { return 10 * rows_.white_above(row) < 7 * white; }
     std::vector<Span> gaps_left_by(size_t row) const { return FreeOf(gaps_, rows_[row].fields, least_); }
 
@@ -111,6 +116,12 @@ private:
             });
         }
         return area;
+    }
+
+    bool stands_alone() const
+    {
+        return !words_.any_in({0, area_.top, area_.left, area_.bottom}) &&
+               !words_.any_in({area_.right, area_.top, c_.pageWidth, area_.bottom});
     }
 
     bool goes_on_beside(const std::vector<RECT> &others) const

@@ -148,7 +148,7 @@ bool take_all(Context &c, bool (*take)(Context &, int, bool))
     for (const bool after : {true, false})
         for (int i = 0; i < c.blockCount; ++i) {
             stop_point();
-            if (c.blocks[i].type == TABLE && !(c.blocks[i].flags & RULED) && take(c, i, after)) {
+            if (c.blocks[i].type == TABLE && c.blocks[i].table && !(c.blocks[i].flags & RULED) && take(c, i, after)) {
                 changed = true;
                 i = -1; // blocks before it may be gone as well
             }
