@@ -116,13 +116,26 @@ std::vector<Piece> join_hairlines(Pix *ink, std::vector<Piece> pieces, int resol
     return lines;
 }
 
+std::vector<int> black_of_rows(Pix *ink)
+{
+    std::vector<int> blacks(size_t(pixGetHeight(ink)));
+    Numa *counts = pixCountPixelsByRow(ink, nullptr);
+    for (size_t y = 0; counts && y < blacks.size(); ++y)
+        numaGetIValue(counts, int(y), &blacks[y]);
+    numaDestroy(&counts);
+    return blacks;
+}
+
 // Of the rows that a line covers, the blackest.
 std::vector<Piece> find_level_lines(Pix *ink, int resolution)
 {
     const int near = pixels(0.06f, resolution);
     const PixPtr strokes = level_strokes(ink, resolution, LEAST_STROKE);
+    const std::vector<int> blacks = black_of_rows(strokes.get());
     std::vector<Piece> pieces;
-    for (int y = 0; y < pixGetHeight(ink); ++y)
+    for (int y = 0; y < pixGetHeight(ink); ++y) {
+        if (blacks[size_t(y)] < pixels(LEAST_PITCH, resolution)) // half of the shortest line
+            continue;
         for (Piece &piece : pieces_of_row(strokes.get(), ink, y, resolution)) {
             const auto goes_on = [&](int x) {
                 return is_black(ink, x, y - 1) || is_black(ink, x, y) || is_black(ink, x, y + 1);
@@ -134,6 +147,7 @@ std::vector<Piece> find_level_lines(Pix *ink, int resolution)
             piece.inked = black_between(ink, y, piece.from, piece.to);
             pieces.push_back(piece);
         }
+    }
     std::stable_sort(pieces.begin(), pieces.end(), [](const Piece &a, const Piece &b) { return a.inked > b.inked; });
     std::vector<Piece> lines;
     for (const Piece &piece : pieces)

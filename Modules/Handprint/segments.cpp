@@ -367,9 +367,13 @@ std::vector<PrintedRow> find_rows(const PageInk &ink, int resolution)
 {
     const int dots = std::max(3, resolution / 60);
     const PixPtr joined = made(pixCloseSafeBrick(nullptr, ink.print.get(), dots, dots));
-    constexpr float WIDER = 1.1f;
+    constexpr float WIDER = 1.1f, MOST = 0.6f; // of the zone: there is no need to look further
+    int isSame = 0;
+    pixEqual(ink.pen.get(), ink.print.get(), &isSame);
     std::vector<PrintedRow> rows;
     for (Pix *picture : {ink.pen.get(), ink.print.get(), joined.get()}) {
+        if ((isSame && picture == ink.print.get()) || width_of(rows) > MOST * float(pixGetWidth(picture)))
+            continue;
         std::vector<PrintedRow> found = find_printed_rows(picture, resolution);
         if (width_of(found) > WIDER * width_of(rows))
             rows = std::move(found);
