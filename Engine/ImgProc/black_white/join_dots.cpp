@@ -96,11 +96,28 @@ double share_in_strokes(const std::vector<RECT> &shapes, double pin)
     return double(std::count(goesOn.begin(), goesOn.end(), true)) / double(std::max(size_t{1}, shapes.size()));
 }
 
+// Dots of one ribbon are alike. Where they touch, what is found are pieces of strokes, of any size.
+bool are_alike(const std::vector<RECT> &dots)
+{
+    constexpr int LIKE = 35, MOST = 75; // percent
+    const auto size = [](const RECT &dot) { return std::max(Height(dot), Width(dot)); };
+    std::vector<int> sizes;
+    for (const RECT &dot : dots)
+        sizes.push_back(size(dot));
+    const int usual = median(sizes), near = std::max(1, usual * LIKE / 100);
+    const auto alike = std::count_if(dots.begin(), dots.end(), [&](const RECT &dot) {
+        return std::abs(size(dot) - usual) <= near && std::abs(Height(dot) - Width(dot)) <= near;
+    });
+    return 100 * alike >= MOST * ptrdiff_t(dots.size());
+}
+
 // From a dot to the next in its stroke. Pictures state any resolution, or none.
 double pin_distance(const std::vector<RECT> &shapes, double stated)
 {
     constexpr double FARTHEST = 3, SAME = 0.3; // pins
     const std::vector<RECT> dots = dots_among(shapes, stated);
+    if (!are_alike(dots))
+        return stated;
     const double farthest = FARTHEST * stated;
     std::vector<double> distances(dots.size(), farthest);
     for (size_t i = 0; i < dots.size(); ++i)
