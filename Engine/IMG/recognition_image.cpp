@@ -206,6 +206,7 @@ struct BinCache {
     std::unique_ptr<CImage> made_before(uint64_t pixels, Fits fits) const;
 
     bool convert(CImage &made, int32_t enhancement, PageLook &look) const;
+    bool join_evenly(CImage &made, int32_t enhancement) const;
     bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement, bool joinsDots = true) const;
     CImage *recognition() const;
@@ -306,10 +307,26 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, look);
     bool joined = false;
     if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
+        (joined && !bilevel && !join_evenly(*made, enhancement)) ||
         (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
     return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
                                     (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
+}
+
+// The first lines are cut before the page's shades are known. Of letters they lose a little, of single dots half.
+bool BinCache::join_evenly(CImage &made, int32_t enhancement) const
+{
+    if (settings.binarization != IMG_CONV_AUTO)
+        return true;
+    const std::unique_ptr<CImage> even = new_image(0);
+    bool joined = false;
+    if (!even ||
+        !SetImgErrorCode(ImgConvert2BW(&image, IMG_CONV_AUTO_HINT, uint16_t(settings.brightness),
+                                       uint16_t(settings.threshold), enhancement, even.get())) ||
+        !SetImgErrorCode(JoinDots(even.get(), joined)))
+        return false;
+    return !joined || made.GetImageArea(even.get(), nullptr, nullptr, IMG_STRETCH_DELETE);
 }
 
 bool BinCache::convert(CImage &made, int32_t enhancement, PageLook &look) const

@@ -6,6 +6,7 @@
 #include "ImgProc/black_white/join_dots.h"
 #include "ImgProc/set_text.h"
 #include "img.h"
+#include "imgapi.h"
 #include "imgproc.h"
 
 namespace {
@@ -182,4 +183,41 @@ TEST_CASE("dots of a needle printer make the same strokes, whatever resolution t
     }
     CHECK(inks[1] == doctest::Approx(inks[0]).epsilon(0.05));
     CHECK(inks[2] == doctest::Approx(inks[0]).epsilon(0.05));
+}
+
+TEST_CASE("grey needle print is as dark in its first lines as below")
+{
+    const PixPtr dotted = needles(1.45), grey = scan(dotted.get(), 0);
+    CImage page;
+    fill_page(page, from_pix(grey.get()), 8);
+    HIMG strokes = nullptr;
+    REQUIRE(ImgGetOCRImg(page.Handle(), &strokes) == ZOV_OK);
+    CImage &black = *CImage::CheckHandle(strokes);
+    const auto density = [&](int top, int bottom) { // against the dots
+        int ink = 0, dots = 0;
+        for (int y = top; y < bottom; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                l_uint32 dot = 0;
+                pixGetPixel(dotted.get(), x, y, &dot);
+                ink += black.GetPixel(x, y);
+                dots += int(dot);
+            }
+        return double(ink) / double(dots);
+    };
+    CHECK(density(0, HEIGHT / 3) == doctest::Approx(density(HEIGHT / 3, HEIGHT)).epsilon(0.1));
+}
+
+TEST_CASE("needle print whose dots touch here and there makes no blots")
+{
+    const PixPtr dotted(pixRead(QV_TEST_DATA "/touching_dots.png"));
+    REQUIRE(dotted);
+    const auto page = image_of(dotted.get());
+    bool joined = false;
+    CHECK(JoinDots(page.get(), joined) == ZOV_OK);
+    int dots = 0, ink = 0;
+    pixCountPixels(dotted.get(), &dots, nullptr);
+    for (int y = 0; y < page->Height(); ++y)
+        for (int x = 0; x < page->Width(); ++x)
+            ink += page->GetPixel(x, y);
+    CHECK(2 * ink < 3 * dots);
 }
