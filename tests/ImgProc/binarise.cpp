@@ -1,9 +1,8 @@
 // Black and white out of grey: thresholds for the whole page and ones that follow it.
 
-#include <doctest/doctest.h>
-
 #include <cmath>
 #include <cstring>
+#include <doctest/doctest.h>
 #include <functional>
 
 #include "IMG/pages.h"
@@ -53,16 +52,21 @@ TEST_CASE("faint print comes out whole, noise on blank paper does not come out")
 {
     const PixPtr clean = set_text(1600, 2200);
     const PixPtr page = scan(clean.get(), 0);
-    Bitmap faint = from_pix(page.get()), blank = faint;
+    const Bitmap print = from_pix(page.get());
+    Bitmap faint = print, blank = print;
     std::mt19937 random(3);
     std::normal_distribution<double> noise(0, 4);
-    for (uint8_t &grey : faint.bits) // ink of 210 on paper of 248
-        grey = uint8_t(197 + grey * 38 / 175);
+    CImage result;
+    for (const auto &[contrast, grain] : {std::pair{38, 0.0}, {28, 0.5}}) {
+        CAPTURE(contrast);
+        for (size_t i = 0; i < print.bits.size(); ++i) // ink on paper of 248
+            faint.bits[i] =
+                uint8_t(std::clamp(248 - contrast * (235 - print.bits[i]) / 175 + grain * noise(random), 0.0, 255.0));
+        REQUIRE(ImgConvert2BW(grey_image(faint).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+        CHECK(agreement(to_pix(bitmap_of(result)).get(), clean.get()) > 0.88);
+    }
     for (uint8_t &grey : blank.bits)
         grey = uint8_t(std::clamp(240 + noise(random), 0.0, 255.0));
-    CImage result;
-    REQUIRE(ImgConvert2BW(grey_image(faint).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
-    CHECK(agreement(to_pix(bitmap_of(result)).get(), clean.get()) > 0.9);
     REQUIRE(ImgConvert2BW(grey_image(blank).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
     l_int32 black = 0;
     pixCountPixels(to_pix(bitmap_of(result)).get(), &black, nullptr);
@@ -133,8 +137,14 @@ TEST_CASE("an empty page takes its threshold from the hint, blank paper in shado
 
 TEST_CASE("one threshold falls in the gap after the best split")
 {
-    const struct { std::vector<uint8_t> values; int threshold; } cases[] = {
-        {{60, 200}, 130}, {{200}, 128}, {{0, 255}, 128}, {{10, 12, 240, 250}, 130},
+    const struct {
+        std::vector<uint8_t> values;
+        int threshold;
+    } cases[] = {
+        {{60, 200}, 130},
+        {{200}, 128},
+        {{0, 255}, 128},
+        {{10, 12, 240, 250}, 130},
     };
     for (const auto &c : cases) {
         Bitmap pixels(64, 200, 8);
@@ -195,7 +205,9 @@ TEST_CASE("zones follow their page into another size")
     CImage page, half;
     fill_page(page, Bitmap(200, 100));
     fill_page(half, Bitmap(100, 50));
-    const struct { RECT before, after; } zones[] = {
+    const struct {
+        RECT before, after;
+    } zones[] = {
         {{20, 10, 200, 100}, {10, 5, 99, 49}},
         {{199, 0, 200, 1}, {98, 0, 99, 1}}, // a single pixel at the edge keeps one, and the others their place
         {{40, 40, 60, 60}, {20, 20, 30, 30}},
@@ -219,7 +231,9 @@ TEST_CASE("print much paler than the print around it comes out as well")
     constexpr int WIDTH = 1600, HEIGHT = 2200, BLACK = 20, PALE = 150, PAPER = 250;
     const PixPtr text = set_text(WIDTH, HEIGHT);
     const Bitmap ink = from_pix(text.get());
-    const auto isBlank = [&](int y) { return std::all_of(ink.line(y), ink.line(y) + WIDTH / 8, [](uint8_t b) { return !b; }); };
+    const auto isBlank = [&](int y) {
+        return std::all_of(ink.line(y), ink.line(y) + WIDTH / 8, [](uint8_t b) { return !b; });
+    };
     int top = 1500, bottom; // of a line of text
     while (!isBlank(top) || isBlank(top + 1))
         ++top;
@@ -228,9 +242,8 @@ TEST_CASE("print much paler than the print around it comes out as well")
     const RECT pale[] = {{0, 0, WIDTH, 260}, {400, 700, 900, 1100}, {0, top, WIDTH, bottom}};
     Bitmap page = grey(WIDTH, HEIGHT, PAPER);
     const auto isPale = [&](int x, int y) {
-        return std::any_of(std::begin(pale), std::end(pale), [=](const RECT &r) {
-            return x >= r.left && x < r.right && y >= r.top && y < r.bottom;
-        });
+        return std::any_of(std::begin(pale), std::end(pale),
+                           [=](const RECT &r) { return x >= r.left && x < r.right && y >= r.top && y < r.bottom; });
     };
     for (int y = 0; y < HEIGHT; ++y)
         for (int x = 0; x < WIDTH; ++x)

@@ -56,24 +56,35 @@ void convert_faint(CImage *image, LineConversion conversion, int brightness, CIm
     convert_on_grounds(image, conversion, convert_once(image, conversion, out).grounds, out);
 }
 
-// The stripes of a table, squared paper and the noise of a dark page lack the contrast of print, too. There most letters came
-// out at once: a fifth more is noise, while faint print gives many times as many.
-bool shows_faint_print(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
-{
-    const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
-    convert_faint(image, conversion, brightness, faint.get());
-    LetterCount letters(out, SMALL_PRINT);
-    if (2 * letters.on(faint.get(), nullptr).inLines <= 3 * letters.on(out, nullptr).inLines)
-        return false;
-    check(out->Attach(*faint));
-    return true;
-}
-
 // Faint print in one shade looks like a pattern, but nearly all that goes with it are letters in lines.
 bool is_print(const Letters &with, const Letters &without)
 {
     const int lost = with.inLines - without.inLines, others = with.all - without.all - lost;
     return 25 * lost > with.inLines && 2 * lost > 3 * others;
+}
+
+// The stripes of a table, squared paper and the noise of a dark page lack the contrast of print, too. There most letters came
+// out at once: a fifth more is noise, while faint print gives many times as many, or nothing but letters.
+bool shows_faint_print(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
+{
+    LetterCount letters(out, SMALL_PRINT);
+    const Letters without = letters.on(out, nullptr);
+    const auto shows_more = [&](CImage *faint) {
+        const Letters with = letters.on(faint, nullptr);
+        return std::pair{2 * with.inLines > 3 * without.inLines || is_print(with, without),
+                         10 * with.inLines > 11 * without.inLines};
+    };
+    const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
+    convert_faint(image, conversion, brightness, faint.get());
+    auto [isPrint, mayBePrint] = shows_more(faint.get());
+    if (!isPrint && mayBePrint && brightness < conversion.brightness) { // cut that dark, worn letters are in pieces
+        const std::unique_ptr<CImage> bolder(check(out->ImageConstructor(0)));
+        convert_faint(image, conversion, conversion.brightness, bolder.get());
+        isPrint = shows_more(bolder.get()).first;
+    }
+    if (isPrint)
+        check(out->Attach(*faint));
+    return isPrint;
 }
 
 bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t> thresholds, CImage *out)

@@ -23,9 +23,9 @@ constexpr int LONE_HEIGHT = 20;
 // How much darker than its paper the palest print is at least.
 constexpr int LEAST_PALE = 16;
 
-// Blank paper: how far above its threshold a cell needs no second look, and how much the paper's level changes from
-// cell to cell at most.
-constexpr int CLEARLY_PAPER = 16, PAPER_STEP = 16;
+// Blank paper: how much its level changes from cell to cell at most, and how far below it a threshold is low enough. A lower
+// one would lose faint print.
+constexpr int PAPER_STEP = 16, BELOW_PAPER = 12;
 
 // The least of every four values; a last group may be smaller.
 void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restrict out)
@@ -171,12 +171,13 @@ void LocalThresholds::borrow(Row &row, const Row &before) const
 void LocalThresholds::keep_paper(Row &row, const Row &before, int first, int end) const
 {
     for (int i = first; i < end; ++i)
-        row[i].paper = row[i].rated.paper >= row[i].filled + CLEARLY_PAPER ? row[i].rated.paper : 0;
+        row[i].paper = row[i].rated.paper > row[i].filled ? row[i].rated.paper : 0;
     auto follow = [](Cell &cell, const Cell &neighbour) {
         if (cell.paper || !neighbour.paper || std::abs(cell.rated.paper - neighbour.paper) > PAPER_STEP)
             return;
         cell.paper = cell.rated.paper;
-        cell.filled = std::min(cell.filled, neighbour.filled * cell.rated.paper / neighbour.paper);
+        const int inProportion = neighbour.filled * cell.rated.paper / neighbour.paper;
+        cell.filled = std::min(cell.filled, std::max(cell.rated.paper - BELOW_PAPER, inProportion));
     };
     for (int i = first; i < end; ++i) {
         follow(row[i], before[i]);
