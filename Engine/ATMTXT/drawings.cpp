@@ -153,6 +153,19 @@ struct Labels {
     bool cut = false; // a line goes on beside the drawing
 };
 
+// Strokes of a drawing beside text may be read as the end or the beginning of its lines, behind a gap.
+bool stands_apart(const Line &line, const RECT &drawing, const Page &page)
+{
+    for (int i = line.firstLetter + 1; i <= line.lastLetter; ++i) {
+        const RECT before = box_of(page.letters[i - 1]), next = box_of(page.letters[i]);
+        const bool begins = before.right <= drawing.left && next.right > drawing.left,
+                   ends = before.left < drawing.right && next.left >= drawing.right;
+        if ((begins || ends) && next.left - before.right < line.maxHeight)
+            return false;
+    }
+    return true;
+}
+
 Labels labels_on(const RECT &drawing, const Page &page)
 {
     constexpr int SOME_SHARE = 3; // of a line
@@ -175,7 +188,7 @@ Labels labels_on(const RECT &drawing, const Page &page)
             labels.area += area;
             ++labels.lines;
         } else {
-            labels.cut |= inside > 0;
+            labels.cut |= inside > 0 && !stands_apart(line, drawing, page);
         }
     }
     return labels;
@@ -185,7 +198,7 @@ Labels labels_on(const RECT &drawing, const Page &page)
 // pattern of the paper, or words that were not read.
 RECT whole(RECT drawing, const Page &page)
 {
-    constexpr int NEAR_SHARE = 8, MOST_LETTERS = 200, TEXT_SHARE = 5; // of an inch; of the area that letters cover
+    constexpr int NEAR_SHARE = 8, MOST_LETTERS = 200, TEXT_SHARE = 8; // of an inch; of the area that letters cover
     for (const Zone &zone : page.zones) {
         if (zone.graphic() && Overlap(Widened(drawing, page.resolution / NEAR_SHARE), zone.rect))
             drawing = Hull(drawing, zone.rect);

@@ -37,7 +37,9 @@ size_t place_in_order(const std::vector<TextBlock> &page, const RECT &rect)
     return at;
 }
 
-void cut_marks_of_rules(TextLine &line)
+} // namespace
+
+static void cut_marks_of_rules(TextLine &line)
 {
     std::string &first = line.runs.front().text;
     if (first.starts_with("| "))
@@ -46,8 +48,7 @@ void cut_marks_of_rules(TextLine &line)
         line.runs.erase(line.runs.begin());
 }
 
-// The part of a line that begins behind a gap.
-TextLine cut_at(TextLine &line, const TextGap gap)
+TextLine cut_at(TextLine &line, TextGap gap)
 {
     TextLine rest = line;
     rest.left = gap.place;
@@ -78,6 +79,8 @@ TextLine cut_at(TextLine &line, const TextGap gap)
     cut_marks_of_rules(rest);
     return rest;
 }
+
+namespace {
 
 class BoxMaker {
 public:

@@ -71,6 +71,9 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
 // Whether anything in it is more than strokes that look like letters.
 bool holds_words(TextBlock &block);
 
+// Takes off the part of a line that begins behind a gap.
+TextLine cut_at(TextLine &line, TextGap gap);
+
 // Takes away the lines that stand on a drawing: its picture shows them among its strokes.
 void take_labels(std::vector<TextBlock> &page, const RECT &drawing);
 

@@ -54,6 +54,25 @@ bool is_unread(const TextBlock &block, int resolution)
            2 * Height(block.rect) > resolution;
 }
 
+// Strokes of the drawing that were read as the end or the beginning of a line beside it.
+static void cut_off(TextLine &line, const RECT &drawing)
+{
+    const int middle = line.baseline - line.height / 2;
+    if (middle < drawing.top || middle >= drawing.bottom)
+        return;
+    const std::vector<TextGap> gaps = line.spaces;
+    for (const TextGap &gap : gaps) {
+        if (gap.from <= drawing.left && gap.place >= drawing.left && line.right <= drawing.right) {
+            cut_at(line, gap);
+            return;
+        }
+        if (gap.from <= drawing.right && gap.place >= drawing.right && line.left >= drawing.left) {
+            line = cut_at(line, gap);
+            return;
+        }
+    }
+}
+
 void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
 {
     for (TextBlock &block : page) {
@@ -62,6 +81,8 @@ void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
                 const int middle = line.baseline - line.height / 2;
                 return Contains(drawing, {line.left, middle, line.right, middle});
             });
+            for (TextLine &line : paragraph.lines)
+                cut_off(line, drawing);
         }
         std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
     }
