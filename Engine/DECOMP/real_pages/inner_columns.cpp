@@ -206,6 +206,24 @@ bool may_stand_side_by_side(const Block &b)
     return IsTextLike(b) && !b.passFlags && b.active != GRIDDED && b.lineCount >= 2;
 }
 
+// Of the addresses at the foot of a letter two alone look like labels with their values; with the others beside them they are
+// columns.
+std::vector<RECT> columns_in_row(const Context &c, const Block &b)
+{
+    constexpr int MOST_LINES = 6;
+    constexpr size_t FEWEST_COLUMNS = 3;
+    Block row = b;
+    row.rect = {0, b.rect.top, c.pageWidth, b.rect.bottom};
+    if (b.lineCount > MOST_LINES || c.words.in(row.rect).size() == c.words.in(b.rect).size())
+        return {};
+    std::vector<RECT> columns = ColumnsSideBySide(c, row);
+    if (columns.size() < FEWEST_COLUMNS ||
+        !std::all_of(columns.begin(), columns.end(), [&](const RECT &r) { return OverlapDown(r, columns[0]); }))
+        return {};
+    std::erase_if(columns, [&](const RECT &r) { return !Contains(Widened(b.rect, c.words.height()), r); });
+    return columns;
+}
+
 std::vector<RECT> parts_of(const Context &c, const Block &b)
 {
     std::vector<RECT> parts;
@@ -215,6 +233,8 @@ std::vector<RECT> parts_of(const Context &c, const Block &b)
         parts = Divider(c).parts_of(b);
     if (parts.size() < 2 && may_stand_side_by_side(b))
         parts = PartsSideBySide(c, b);
+    if (parts.size() < 2 && may_stand_side_by_side(b))
+        parts = columns_in_row(c, b);
     return parts;
 }
 

@@ -22,8 +22,12 @@ public:
 
     std::vector<RECT> parts()
     {
-        if (const std::vector<RECT> both = far_apart(); !both.empty())
-            return both;
+        const std::vector<RECT> both = far_apart();
+        return both.empty() ? columns() : both;
+    }
+
+    std::vector<RECT> columns()
+    {
         add_parts(0, rows_.count());
         return divided_ ? std::move(parts_) : std::vector<RECT>();
     }
@@ -222,5 +226,7 @@ private:
 } // namespace
 
 std::vector<RECT> PartsSideBySide(const Context &c, const Block &b) { return Sides(c, b).parts(); }
+
+std::vector<RECT> ColumnsSideBySide(const Context &c, const Block &b) { return Sides(c, b).columns(); }
 
 } // namespace decomp

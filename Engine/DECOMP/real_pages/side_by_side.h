@@ -13,5 +13,6 @@ namespace decomp {
 // The parts of a text block, or of a table without ruling lines, in reading order. None when it is to be read line by
 // line, or has no columns at all.
 std::vector<RECT> PartsSideBySide(const Context &, const Block &);
+std::vector<RECT> ColumnsSideBySide(const Context &, const Block &); // however far apart two of them stand
 
 } // namespace decomp
