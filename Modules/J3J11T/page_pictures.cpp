@@ -26,7 +26,24 @@ bool PagePictures::can_cut(const std::shared_ptr<const AtmPage> &page)
     return image_ != nullptr;
 }
 
-// With the row of pixels above it.
+// Each byte becomes the mean of those around it that tell of the same colour.
+static void blur(uint8_t *row, int width, int bytesPerPixel, int reach)
+{
+    const std::vector<uint8_t> sharp(row, row + ptrdiff_t(width) * bytesPerPixel);
+    for (int channel = 0; channel < bytesPerPixel; ++channel) {
+        const auto at = [&](int x) { return int(sharp[size_t(x * bytesPerPixel + channel)]); };
+        int sum = 0, from = 0, to = 0;
+        for (int x = 0; x < width; ++x) {
+            for (; to < std::min(x + reach + 1, width); ++to)
+                sum += at(to);
+            for (; from < x - reach; ++from)
+                sum -= at(from);
+            row[x * bytesPerPixel + channel] = uint8_t(sum / (to - from));
+        }
+    }
+}
+
+// With the row of pixels above it, without the dots of a printed grey: they would make stripes.
 void PagePictures::fill(const RECT &text)
 {
     const RECT rect = Intersect(text, {0, 1, page_->width, page_->height}),
@@ -36,6 +53,10 @@ void PagePictures::fill(const RECT &text)
     void *bits = nullptr;
     if (Empty(rect) || ImgGetArea(image_.get(), &above, nullptr, &info, &bits) != ZOV_OK)
         return;
+    constexpr int REACH_SHARE = 30; // of an inch
+    int32_t hasPalette = 1;
+    if (info.bitsPerPixel >= 8 && ImgIsPalette(image_.get(), &hasPalette) == ZOV_OK && !hasPalette)
+        blur(static_cast<uint8_t *>(bits), Width(rect), info.bitsPerPixel / 8, page_->resolution / REACH_SHARE);
     ImgPutArea(&info, bits, image_.get(), rect.left, rect.top, &size);
     ImgFreeArea(bits);
 }
