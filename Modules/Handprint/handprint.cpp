@@ -63,6 +63,15 @@ std::shared_ptr<const Digits> load_digits()
     return digits;
 }
 
+// An 8 whose loops are small looks like a 0.
+int holes_of(Pix *ink)
+{
+    const PixPtr framed = made(pixAddBorder(ink, 1, 0)), paper = made(pixInvert(nullptr, framed.get()));
+    int grounds = 0;
+    pixCountConnComp(paper.get(), 4, &grounds);
+    return grounds - 1;
+}
+
 zones::Character read_digit(const Written &written, const Digits &known, const Settings &how)
 {
     zones::Character character{zones::REJECTED, written.blob.place, 0, uint8_t(how.spaces ? written.gaps : 0)};
@@ -74,9 +83,10 @@ zones::Character read_digit(const Written &written, const Digits &known, const S
     character.unicode = char16_t(u'0' + guess.digit);
     constexpr float TWICE = 8; // what it adds when it is twice as doubtful
     const bool hasLostBar = written.isOnLine && (guess.digit == 1 || guess.digit == 7); // of a 7 or a 2
+    const bool isTwoLoops = guess.digit == 0 && holes_of(written.blob.ink.get()) > 1;
     const float doubt = float(LETTER_DOUBT_SUSPECT) + TWICE * std::log2(std::max(guess.doubt, 1e-6f) / DOUBTFUL);
-    character.doubt =
-        uint8_t(std::clamp(doubt, written.isGuess || hasLostBar ? float(LETTER_DOUBT_SUSPECT) : 0, 127.0f));
+    character.doubt = uint8_t(
+        std::clamp(doubt, written.isGuess || hasLostBar || isTwoLoops ? float(LETTER_DOUBT_SUSPECT) : 0, 127.0f));
     return character;
 }
 

@@ -259,7 +259,7 @@ std::vector<InBox> fill_boxes(const PrintedRow &row, std::vector<Blob> &blobs)
     std::vector<InBox> digits;
     for (size_t box = 0; box < boxes.size(); ++box)
         if (std::optional<Blob> &written = boxes[box]) {
-            const int near = row.thickness / 2 + 2;
+            const int near = row.thickness + 2;
             const bool isOnLine = row.thickness > 0 && ((row.isClosed && written->place.top <= row.top + near) ||
                                                         std::abs(written->place.bottom() - row.bottom) <= near);
             digits.push_back({row.left + row.pitch * (float(box) + 0.5f) - row.gap / 2, std::move(*written), isOnLine});
@@ -305,10 +305,13 @@ Place place_of(const PrintedRow &row)
 // Single boxes, as rows of their own.
 std::vector<PrintedRow> single_boxes(Pix *print, int resolution)
 {
+    constexpr float LOWEST = 0.13f; // of an inch; the loops of digits are lower
     std::vector<PrintedRow> rows;
     for (const std::vector<Frame> &line :
          find_frames({PixPtr(pixClone(print)), resolution, FM_ICR, 1}, FrameShape::ANY))
         for (const Frame &frame : line) {
+            if (float(frame.outer.height) < LOWEST * float(resolution))
+                continue;
             const int thickness = std::max(1, frame.inner.left - frame.outer.left), half = thickness / 2;
             rows.push_back({float(frame.outer.left + half), float(frame.outer.width - 2 * half), 0, 1,
                             frame.outer.top + half, frame.outer.bottom() - 1 - half, frame.outer.top + half, thickness,
@@ -397,6 +400,36 @@ std::vector<PrintedRow> take_out_boxes(const PageInk &ink, int resolution)
     return rows;
 }
 
+// What has no boxes.
+std::vector<WrittenLine> read_free_lines(Pix *ink, std::vector<Blob> blobs, const Boxes &boxes, int speck,
+                                         int leastHeight, const std::function<float(Pix *)> &strangeness)
+{
+    std::vector<WrittenLine> lines;
+    for (std::vector<Blob> &row : in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; })) {
+        Place line = row.front().place;
+        for (const Blob &blob : row)
+            line = united(line, blob.place);
+        if (boxes.width > 0)
+            lines.push_back(read_boxes({row_by_pitch(ink, line, boxes)}, std::move(row), speck, strangeness));
+        else
+            lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
+    }
+    return lines;
+}
+
+// More digits stand elsewhere than in the boxes: these were loops and strokes of digits.
+bool are_outweighed(const std::vector<WrittenLine> &lines, const std::vector<Blob> &others, int resolution)
+{
+    constexpr float LOWEST = 0.14f; // of an inch; a form's own letters are lower
+    size_t inBoxes = 0;
+    for (const WrittenLine &line : lines)
+        inBoxes += line.size();
+    const auto large = std::count_if(others.begin(), others.end(), [&](const Blob &blob) {
+        return float(blob.place.height) >= LOWEST * float(resolution);
+    });
+    return size_t(large) > inBoxes;
+}
+
 } // namespace
 
 std::vector<WrittenLine> find_digits(const PageInk &page, int resolution, const Boxes &boxes,
@@ -404,31 +437,27 @@ std::vector<WrittenLine> find_digits(const PageInk &page, int resolution, const 
 {
     const int speck = std::max(3, resolution / 40), leastHeight = resolution / 16,
               middle = pixGetWidth(page.pen.get()) / 2;
-    float slope = slope_of_lines(page.print.get(), resolution);
+    const float slope = slope_of_lines(page.print.get(), resolution);
     const PageInk level = {sheared(page.pen.get(), slope), sheared(page.print.get(), slope)};
     const std::vector<PrintedRow> rows = take_out_boxes(level, resolution);
-    const bool isPrinted = erase_rules(level.pen.get(), resolution) || !rows.empty();
-    if (!isPrinted) // it was the writing's
-        slope = 0;
-    Pix *ink = (isPrinted ? level : page).pen.get();
-    std::vector<Blob> blobs = find_strokes(ink, speck);
+    erase_rules(level.pen.get(), resolution);
+    std::vector<Blob> blobs = find_strokes(level.pen.get(), speck);
     std::vector<WrittenLine> lines;
     for (const std::vector<PrintedRow> &line : in_lines(rows, place_of))
         lines.push_back(read_boxes(line, take_line(blobs, line, resolution), speck, strangeness));
-    if (rows.empty())
-        for (std::vector<Blob> &row : in_lines(std::move(blobs), [](const Blob &blob) { return blob.place; })) {
-            Place line = row.front().place;
-            for (const Blob &blob : row)
-                line = united(line, blob.place);
-            if (boxes.width > 0)
-                lines.push_back(read_boxes({row_by_pitch(ink, line, boxes)}, std::move(row), speck, strangeness));
-            else
-                lines.push_back(read_free_line(std::move(row), leastHeight, strangeness));
-        }
+    PixPtr ink;
+    bool isLevel = true;
+    if (rows.empty() || are_outweighed(lines, blobs, resolution)) {
+        ink = sheared(page.pen.get(), slope);
+        isLevel = erase_rules(ink.get(), resolution);
+        if (!isLevel) // the slope was the writing's
+            ink = made(pixClone(page.pen.get()));
+        lines = read_free_lines(ink.get(), find_strokes(ink.get(), speck), boxes, speck, leastHeight, strangeness);
+    }
     for (WrittenLine &line : lines)
         for (Written &digit : line) {
             Place &place = digit.blob.place;
-            place.top += int(std::lround(slope * float(place.left + place.width / 2 - middle)));
+            place.top += isLevel ? int(std::lround(slope * float(place.left + place.width / 2 - middle))) : 0;
         }
     return lines;
 }

@@ -143,7 +143,7 @@ double usual_height(const std::vector<RECT> &shapes, double pin)
     return median(std::move(heights));
 }
 
-constexpr double LEAST_IN_STROKES = 0.5;
+constexpr double LEAST_IN_STROKES = 0.45;
 
 bool are_pieces(const std::vector<RECT> &shapes, double pin, double leastInStrokes = LEAST_IN_STROKES)
 {
