@@ -777,21 +777,25 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
     }
 }
 
-TEST_CASE("print on a tint of dots is no photograph")
+TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")
 {
     const RECT box = {300, 300, 1300, 800}, text = {350, 350, 1250, 750};
-    DrawnPage page(2480, 1200);
-    page.text(text);
-    CImage grey;
-    page.scan(grey);
-    for (int y = box.top; y < box.bottom; ++y)
-        for (int x = box.left; x < box.right; ++x)
-            if (!page.image.GetPixel(x, y)) // not quite even, as printed tints are
-                grey.GetLineAddress(y)[x] =
-                    uint8_t(180 + 50 * std::sin(x * 1.15) * std::sin(y * 1.15) + (x / 24 * 7 + y / 24 * 5) % 18);
-    PageContext c(page);
-    c.target = &grey;
-    CHECK(FindPhotographs(c).empty());
+    for (const double pattern : {0, 25}) {
+        CAPTURE(pattern);
+        DrawnPage page(2480, 1200);
+        page.text(text, pattern ? 2 : 1); // headings
+        CImage grey;
+        page.scan(grey);
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x)
+                if (!page.image.GetPixel(x, y)) // not quite even, as printed tints are
+                    grey.GetLineAddress(y)[x] =
+                        uint8_t(170 + 50 * std::sin(x * 1.15) * std::sin(y * 1.15) + (x / 24 * 7 + y / 24 * 5) % 18 +
+                                pattern * std::sin(x / 150.0) * std::cos(y / 130.0));
+        PageContext c(page);
+        c.target = &grey;
+        CHECK(FindPhotographs(c).empty());
+    }
 }
 
 TEST_CASE("a photograph in black and white is known by its dots, print on them and black shapes are none")

@@ -126,23 +126,24 @@ bool has_one_shade(const Shades &shades, const RECT &area)
     return false;
 }
 
-// Between the letters of a line there is one level: of 40 texts on panels it had .47 of the pixels at least, in the rows of
-// balusters and coins of photographs .37 at most. Of a ground that runs from light to dark a short piece is even, too.
-bool stands_on_even_ground(const Source &source, const RECT &line)
+// Share of a line's pixels that have one level, piece by piece: of a ground that runs from light to dark a short piece is even,
+// too. With a spot of several pixels the dots of a tint come to one level.
+double share_of_ground(const Source &source, const RECT &line, int spot)
 {
-    constexpr int NOISE = 8, SMALL = 12; // pixels: in coarse scans the edges of small letters meet
-    constexpr double ENOUGH = 0.42;
+    constexpr int NOISE = 8;
     const auto on_source = [&](int v) { return int(v / source.scale); };
-    if (on_source(Height(line)) <= SMALL)
-        return true;
     uint64_t even = 0, all = 0;
     for (int left = line.left; left < line.right; left += 2 * Height(line)) {
         const int right = std::min(left + 2 * Height(line), int(line.right));
         const RECT piece = Intersect({on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)},
                                      source.page->Bounds());
-        if (Empty(piece)) // of the smaller source nothing may be left
+        const SIZE size = {Width(piece) / spot, Height(piece) / spot};
+        if (size.cx <= 0 || size.cy <= 0) // of the smaller source nothing may be left
             continue;
-        const LevelCounts levels = levels_in(source.page, piece, 1);
+        CImage spots;
+        if (spot > 1 && !spots.GetImageArea(source.page, &piece, &size, IMG_STRETCH_GRAY))
+            continue;
+        const LevelCounts levels = spot > 1 ? levels_in(&spots, spots.Bounds(), 1) : levels_in(source.page, piece, 1);
         uint64_t around = 0, most = 0;
         for (size_t level = 0; level < levels.size(); ++level) {
             around += levels[level];
@@ -153,7 +154,18 @@ bool stands_on_even_ground(const Source &source, const RECT &line)
         even += most;
         all += std::accumulate(levels.begin(), levels.end(), uint64_t{0});
     }
-    return double(even) >= ENOUGH * double(all);
+    return all ? double(even) / double(all) : 1;
+}
+
+// Between the letters of a line there is one level: of 40 texts on panels it had .47 of the pixels at least, in the rows of
+// balusters and coins of photographs .37 at most.
+bool stands_on_even_ground(const Source &source, const RECT &line)
+{
+    constexpr int SMALL = 12; // pixels: in coarse scans the edges of small letters meet
+    constexpr int SPOTS_PER_INCH = 60;
+    constexpr double ENOUGH = 0.42, ENOUGH_SPOTS = 0.4;
+    return Height(line) / source.scale < SMALL + 1 || share_of_ground(source, line, 1) >= ENOUGH ||
+           share_of_ground(source, line, std::max(2, source.page->YRes() / SPOTS_PER_INCH)) >= ENOUGH_SPOTS;
 }
 
 // Black and white photographs fall into rows of blots, too, but never more than two thirds of them stand in lines. Long lines
