@@ -4,8 +4,8 @@
 #include "ATMTXT/drawings.h"
 
 #include <algorithm>
+#include <utility>
 
-#include "bit_words.h"
 #include "imgapi.h"
 #include "rects.h"
 
@@ -24,8 +24,17 @@ public:
           ink_(size_t(width_) * size_t(height_))
     {
         const BitmapLock lock(&bits);
-        for (int y = 0; lock && y < bits.Height(); ++y)
-            add_line(bits.GetLineAddress(y), &ink_[size_t(y / CELL) * size_t(width_)]);
+        std::vector<uint8_t> row(size_t(width_), 0); // the pixels of CELL lines, one upon the other
+        for (int y = 0; lock && y < bits.Height(); ++y) {
+            const uint8_t *const line = bits.GetLineAddress(y);
+            for (size_t x = 0; x < row.size(); ++x)
+                row[x] |= line[x];
+            if (y % CELL < CELL - 1 && y + 1 < bits.Height())
+                continue;
+            Ink *const cells = &ink_[size_t(y / CELL) * row.size()];
+            for (size_t x = 0; x < row.size(); ++x)
+                cells[x] = std::exchange(row[x], 0) ? Ink::FREE : Ink::NONE;
+        }
     }
 
     int width() const { return width_; }
@@ -51,19 +60,6 @@ public:
     }
 
 private:
-    void add_line(const uint8_t *line, Ink *cells) const
-    {
-        for (int x = 0; x < width_; x += 8) {
-            const int count = std::min(width_ - x, 8);
-            if (!load_word(line + x, count))
-                continue;
-            for (int i = 0; i < count; ++i) {
-                if (line[x + i])
-                    cells[x + i] = Ink::FREE;
-            }
-        }
-    }
-
     CImage &page_;
     const int width_, height_;
     std::vector<Ink> ink_;
