@@ -10,7 +10,7 @@
 // since text that goes on in its column begins where it can, or if headings stand over all of them. Of 1048 pages eleven
 // were read better, none worse.
 //
-// Columns of prose that end level above the widest white in any of them are complete; short notices follow below.
+// Wide columns that end level above the widest white in any of them are complete; short notices follow below.
 #include "DECOMP/real_pages/sections.h"
 
 #include <algorithm>
@@ -31,7 +31,7 @@ constexpr double UNEVEN = 0.65;         // fifths of an inch: a line
 constexpr double ABOVE_HEADINGS = 1.25; // of the white below them
 constexpr double BELOW_ARTICLE = 1.1;   // fifths of an inch
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
-constexpr int PROSE_WIDTH = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
+constexpr int WIDE_COLUMN = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
 
 struct White {
@@ -222,19 +222,19 @@ private:
         const White &white = rows_[strip - 1];
         const auto [narrow, wide] = std::minmax(widths[0], widths[1]);
         const bool columns = !Empty(upper[0]) && !Empty(lower[1]);
-        const bool prose = narrow > PROSE_WIDTH * fifth_;
+        const bool wideColumns = narrow > WIDE_COLUMN * fifth_;
         const int uneven = std::abs(upper[0].bottom - upper[1].bottom), step = std::abs(lower[0].top - lower[1].top);
         const bool level = columns && step <= fifth_ / 4;
         const bool headed = columns && step <= fifth_ / 2 && 5 * narrow > 4 * wide && belowHeadings &&
                             white.size() > ABOVE_HEADINGS * belowHeadings;
-        if (!prose && ((level && uneven > UNEVEN * fifth_) || headed) &&
+        if (!wideColumns && ((level && uneven > UNEVEN * fifth_) || headed) &&
             white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};
         const int article = std::min(Height(upper[0]), Height(upper[1]));
-        if (prose && uneven <= fifth_ / 4 && article > 2 * std::max(Height(lower[0]), Height(lower[1])) &&
+        if (wideColumns && uneven <= fifth_ / 4 && article > 2 * std::max(Height(lower[0]), Height(lower[1])) &&
             white.size() > std::max(BELOW_ARTICLE * fifth_, OF_OTHERS * widest_in_columns(texts, alley, white)))
             return {white.size() / (BELOW_ARTICLE * fifth_), true, true};
-        if (prose && !level)
+        if (wideColumns && !level)
             return {};
         return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other),
                 columns && (other || heads(strip))};
