@@ -153,14 +153,16 @@ private:
                });
     }
 
-    // In the same column; null where something else comes first.
+    // In the same column, where lines may be a little longer; null where something else comes first.
     const RECT *next_below(const RECT &above, const RECT &text) const
     {
         const RECT *next = nullptr;
         for (const RECT &r : texts_)
             if (r.top >= text.bottom - near_ / 2 && OverlapAcross(r, above) && (!next || r.top < next->top))
                 next = &r;
-        return next && Near(next->left, above.left, near_) && Width(*next) < Width(above) + 2 * near_ ? next : nullptr;
+        const bool goesOn =
+            next && Near(next->left, above.left, near_) && 4 * Width(*next) < 5 * Width(above) + 8 * near_;
+        return goesOn ? next : nullptr;
     }
 
     std::vector<RECT> lines_of(const RECT &text) const

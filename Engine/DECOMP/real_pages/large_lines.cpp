@@ -72,7 +72,9 @@ private:
             for (int n = words_[word].*next; n >= 0; n = words_[n].*next) {
                 const RECT &r = words_[n].rect;
                 const int space = std::max(r.left - line.rect.right, line.rect.left - r.right);
-                const bool wide = 10 * space > 7 * line.height;
+                // Small print beside it is another text.
+                const int height = is_large(Height(r)) ? line.height : Height(r);
+                const bool wide = 10 * space > 7 * height;
                 if ((wide && !(space < line.height && is_headline(line.height) && is_headline(Height(r)))) ||
                     alley_between(line.rect, r))
                     break;
