@@ -24,9 +24,10 @@ namespace {
 
 using namespace handprint;
 
-// Digits of the held-out writers lie nearer than 0.16 to a sample in 99 cases of 100, letters in 30.
-constexpr float STRANGE = 0.22f, SAFE_STRANGE = 0.18f, UNLIKELY = 0.7f, SAFE_UNLIKELY = 0.6f; // rejected from here on
-constexpr float DOUBTFUL = 0.055f;
+// Half of all letters are rejected, and nearly all others are doubtful; of digits written by strangers one in seventy, and
+// one in eight.
+constexpr float STRANGE = 0.25f, SAFE_STRANGE = 0.21f, UNLIKELY = 0.8f, SAFE_UNLIKELY = 0.72f; // rejected from here on
+constexpr float DOUBTFUL = 0.045f;
 
 struct Settings {
     Boxes boxes;
