@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "Ground/later_rooms.h"
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "ImgProc/turning/slope.h"
@@ -21,9 +22,23 @@ bool goes_on(int32_t stepsBefore = 0)
     return PreprocCallback() == ZOV_OK || SetImgErrorCode(ZOV_STOPPED);
 }
 
+// As the host has set it. The rules for Latin letters do not fit other signs: where an engine for Asian pages reads, it tells
+// how a page lies.
+int32_t known_rotation(CImage &image)
+{
+    constexpr uint32_t ASIAN = 7;
+    const int32_t set = ZovGetThreadSettings()->rotation;
+    const auto mode = later_room<uint32_t()>("OcrGetOmniFontEngineMode");
+    if (set != IMG_ROTATE_AUTO || !mode || mode() != ASIAN)
+        return set;
+    const auto look = later_room<ZOVERR(HIMG, int32_t *, int32_t *)>("OcrAsianDetectSkewAndOrientation");
+    int32_t slope = 0, rotation = set;
+    return look && look(image.Handle(), &slope, &rotation) == ZOV_OK ? rotation : set;
+}
+
 bool find_rotation(CImage &image, int32_t slope, int32_t &rotation)
 {
-    rotation = ZovGetThreadSettings()->rotation;
+    rotation = known_rotation(image);
     if (rotation != IMG_ROTATE_AUTO)
         return goes_on(ORIENT_STEPS);
     return ImageOrientDetect(&image, slope, &rotation);
@@ -88,7 +103,7 @@ ZOVERR straighten(CImage &image)
             return failure();
         return deskew(image, slope_point(rotation, settings.slope), 0);
     default:
-        if (!ImageSkewDetect(&image, settings.rotation, &slope))
+        if (!ImageSkewDetect(&image, known_rotation(image), &slope))
             return failure();
         return deskew(image, slope, -1);
     }
@@ -145,13 +160,13 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
         if (settings.deskew == IMG_DESKEW_NO || settings.deskew == IMG_DESKEW_SET) {
             const bool set = settings.deskew == IMG_DESKEW_SET;
             *slope = set ? settings.slope : 0;
-            *rotation = settings.rotation;
-            if (settings.rotation != IMG_ROTATE_AUTO)
+            *rotation = known_rotation(image);
+            if (*rotation != IMG_ROTATE_AUTO)
                 return ZOV_OK;
             return answer(ImageOrientDetect(bin, set ? settings.slope : MEASURE, rotation));
         }
         POINT vector = {0, 1000};
-        if (!ImageSkewDetect(bin, settings.rotation, &vector))
+        if (!ImageSkewDetect(bin, known_rotation(image), &vector))
             return failure();
         const Residual residual = split_slope(vector);
         *slope = residual.x;

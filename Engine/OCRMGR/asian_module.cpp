@@ -95,7 +95,10 @@ ZOVERR OAsian::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN)
         const ZOVERR code = read(file.work_name().c_str());
         if (code == ZOV_OK && stop_requested()) // nobody waits for it any more
             return ZOV_STOPPED;
-        return code != ZOV_OK ? code : file.commit();
+        if (code != ZOV_OK && code != ZOV_OCR_NO_TEXT)
+            return code;
+        const ZOVERR written = file.commit();
+        return written != ZOV_OK ? written : code;
     });
 }
 
@@ -109,7 +112,10 @@ ZOVERR OAsian::LocateZones(HIMG image, const RECT *area)
 
 ZOVERR OAsian::DetectSkew(HIMG image, int32_t *slope, int32_t *rotation)
 {
-    return loaded_ ? guarded([&] { return entries_.AsianImgAnalyse(image, slope, rotation); }) : ZOV_NOT_LOADED;
+    if (!loaded_)
+        return ZOV_NOT_LOADED;
+    prepare(nullptr);
+    return guarded([&] { return entries_.AsianImgAnalyse(image, slope, rotation); });
 }
 
 ZOVERR OcrAsianDetectSkewAndOrientation(HIMG image, int32_t *slope, int32_t *rotation)

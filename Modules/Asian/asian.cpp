@@ -5,8 +5,10 @@
 #include <cstdlib>
 #include <memory>
 #include <mutex>
+#include <optional>
 
 #include "Platform/locks.h"
+#include "blobs.h"
 #include "documents.h"
 #include "engine_abi.h"
 #include "guarded.h"
@@ -16,6 +18,7 @@
 #include "open_engine.h"
 #include "reader.h"
 #include "rects.h"
+#include "zone_reader.h"
 #include "zovcore.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
@@ -56,29 +59,6 @@ CImage &image_of(HIMG handle)
     return *image;
 }
 
-// Black and white stays so; anything else becomes grey.
-PixPtr picture_of(CImage &page)
-{
-    CImage grey;
-    CImage *source = &page;
-    if (page.BitsPerPixel() != 1) {
-        if (!grey.ConvertImageArea(&page, 8, nullptr))
-            throw ZOV_NO_MEMORY;
-        source = &grey;
-    }
-    const BitmapLock lock(source);
-    const int depth = source->BitsPerPixel(), bytes = (source->Width() * depth + 7) / 8;
-    PixPtr pix(pixCreate(source->Width(), source->Height(), depth));
-    if (!lock || !pix)
-        throw std::bad_alloc();
-    uint32_t *line = pixGetData(pix.get());
-    for (int y = 0; y < source->Height(); ++y, line += pixGetWpl(pix.get()))
-        std::copy_n(source->GetLineAddress(y), bytes, reinterpret_cast<uint8_t *>(line));
-    pixEndianByteSwap(pix.get());
-    pixSetResolution(pix.get(), page.XRes(), page.YRes());
-    return pix;
-}
-
 std::vector<Place> own_zones(const CImage &page)
 {
     std::vector<Place> places;
@@ -101,6 +81,60 @@ void count(const std::vector<Zone> &zones, STATISTIC &statistics)
                     ++statistics.letters;
                     statistics.suspects += sign.confidence < SURE;
                 }
+}
+
+// Per cent; 0 for fewer signs.
+float confidence_of(const std::vector<Zone> &zones, int fewest = 1)
+{
+    int sum = 0, signs = 0;
+    for (const Zone &zone : zones)
+        for (const Paragraph &paragraph : zone.paragraphs)
+            for (const TextLine &line : paragraph.lines)
+                for (const Sign &sign : line.signs) {
+                    sum += sign.confidence;
+                    ++signs;
+                }
+    return signs >= fewest ? float(sum) / float(signs) : 0;
+}
+
+// Signs of a poor copy that can be read are surer than those that were read wrongly or upside down.
+constexpr float RUBBISH = 94;
+
+// Per cent, of the first lines.
+float confidence_of_beginning(Pix *page, const Call &call)
+{
+    constexpr float ENOUGH = 1.5f; // inches
+    constexpr int FEWEST = 6;
+    const PixPtr ink = made(pixConvertTo1(page, 128));
+    Box *bounds = nullptr;
+    if (pixClipToForeground(ink.get(), nullptr, &bounds) != 0 || !bounds)
+        return 0;
+    Place lines;
+    boxGetGeometry(bounds, &lines.left, &lines.top, &lines.width, &lines.height);
+    boxDestroy(&bounds);
+    lines.height = std::min(lines.height, int(ENOUGH * float(pixGetYRes(page))));
+    return confidence_of(call.reader->read(page, call.model(), {lines}, [](double) { return true; }), FEWEST);
+}
+
+// How often the page was turned to the right by a quarter: as it reads best. The guess may be upside down, more seldom on its
+// side. None where nothing can be read.
+std::optional<int> find_turns(Pix *page, int guess, const Call &call)
+{
+    int best = guess;
+    float most = 0;
+    for (const int more : {0, 2, 1, 3}) {
+        if (more == 1 && most >= RUBBISH)
+            break;
+        const int turns = (guess + more) % 4;
+        const PixPtr upright = made(pixRotateOrth(page, (4 - turns) % 4));
+        pixSetResolution(upright.get(), pixGetXRes(page), pixGetYRes(page));
+        const float confidence = confidence_of_beginning(upright.get(), call);
+        if (confidence > most) {
+            most = confidence;
+            best = turns;
+        }
+    }
+    return most >= RUBBISH ? std::optional(best) : std::nullopt;
 }
 
 } // namespace
@@ -143,9 +177,12 @@ ZOVERR AsianRec(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN report, u
             return stopped == ZOV_OK;
         };
         PageText text = {page.Width(), page.Height(), page.YRes(), {}};
-        text.zones = call.reader->read(picture_of(page).get(), call.model(), own_zones(page), watch);
+        text.zones =
+            call.reader->read(zones::picture_of(page, page.Bounds()).get(), call.model(), own_zones(page), watch);
         if (stopped)
             return stopped;
+        const bool isRead = confidence_of(text.zones) >= RUBBISH;
+        fprintf(stderr, "conf %.1f\n", confidence_of(text.zones));
         count(text.zones, *statistics);
         ZOVERR code = ZOV_OK;
         if (document && *document)
@@ -153,7 +190,7 @@ ZOVERR AsianRec(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN report, u
                             {Format(std::min(call.settings.format, 2u)), call.settings.detailedXml != 0,
                              call.settings.verticalPunctuation != 0});
         statistics->recognitionTime += ZovGetTimeMSec() - start;
-        return code;
+        return code != ZOV_OK || isRead ? code : ZOV_OCR_NO_TEXT;
     });
 }
 
@@ -172,7 +209,7 @@ ZOVERR AsianDecomp(HIMG handle, const RECT *area)
         if (!page.RectValidate(area))
             return ZOV_PARAMETER;
         const std::vector<Block> blocks =
-            call.reader->find_blocks(picture_of(page).get(), call.model(),
+            call.reader->find_blocks(zones::picture_of(page, page.Bounds()).get(), call.model(),
                                      {area->left, area->top, area->right - area->left, area->bottom - area->top});
         page.FreeZoneBuffer();
         for (const Block &block : blocks) {
@@ -230,17 +267,25 @@ ZOVERR AsianImgAnalyse(HIMG handle, int32_t *slope, int32_t *rotation)
             ZovSetError(ZOV_MODULE_NOT_FOUND, 0, "No data for osd");
             return ZOV_MODULE_NOT_FOUND;
         }
-        const PixPtr picture = picture_of(page);
+        const PixPtr picture = zones::picture_of(page, page.Bounds());
         engine->SetPageSegMode(tesseract::PSM_OSD_ONLY);
         engine->SetImage(picture.get());
         engine->SetSourceResolution(std::max(70, page.YRes()));
+        constexpr float SURE = 4;
         int degrees = 0;
         float sure = 0, scriptSure = 0;
         const char *script = nullptr;
-        if (!engine->DetectOrientationScript(&degrees, &sure, &script, &scriptSure))
-            return ZOV_OCR_NO_TEXT;
+        const bool isFound =
+            engine->DetectOrientationScript(&degrees, &sure, &script, &scriptSure); // not a line or two
+        int turns = isFound ? degrees / 90 % 4 : 0;
+        if (!isFound || sure < SURE) {
+            const std::optional<int> best = find_turns(picture.get(), turns, begin());
+            if (!best && !isFound)
+                return ZOV_OCR_NO_TEXT;
+            turns = best.value_or(turns);
+        }
         constexpr int32_t TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT};
-        *rotation = TURNS[degrees / 90 & 3];
+        *rotation = TURNS[turns];
         POINT lean{0, 1000}; // with the quarter turns
         HIMG binary = nullptr;
         if (const ZOVERR code = ImgGetOCRImg(handle, &binary))

@@ -127,6 +127,20 @@ TEST_CASE("Asian pages are found, read and written")
     CHECK_FALSE(std::filesystem::exists(mode.document));
 }
 
+TEST_CASE("an Asian page that lies upside down is turned, and answers that it could not be read when nobody does")
+{
+    const AsianMode mode;
+    const std::u32string first = U"日本語の文章を読み取ることができます。", second = U"明日は雨が降るでしょう。";
+    Page page(set({first, second, first, second}, false), true);
+    REQUIRE(ZovRotateImg(page, IMG_ROTATE_DOWN) == ZOV_OK);
+    CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OCR_NO_TEXT);
+    std::filesystem::remove(mode.document);
+    CHECK(ZovPreprocessImg(page) == ZOV_OK);
+    CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    const std::string both = "日本語の文章を読み取ることができます。\n明日は雨が降るでしょう。\n";
+    CHECK(mode.written() == both + both);
+}
+
 TEST_CASE("No cell of a ruled table is lost on an Asian page, and no ruling line is read")
 {
     const AsianMode mode;
