@@ -1,14 +1,13 @@
 // The filters of black-and-white pages beside slow versions that look at one pixel after the other.
 
 #include <doctest/doctest.h>
-
 #include <functional>
 
 #include "IMG/pages.h"
-#include "imgapi.h"
-#include "imgproc.h"
 #include "ImgProc/cleaning/dust.h"
 #include "ImgProc/cleaning/thin_strokes.h"
+#include "imgapi.h"
+#include "imgproc.h"
 #include "set_text.h"
 
 namespace {
@@ -92,12 +91,16 @@ TEST_CASE("whole pages: erosion, dilation, any table")
         Rule9 rule;
         Outside outside;
     } cases[] = {
-        {"erosion 4", ImgErosion4, [](int code) { return all(code, {7, 5, 4, 3, 1}); }, Outside::White},
+        {"erosion 4", ImgErosion4,
+         [](int code) {
+             return all(code, {7, 5, 4, 3, 1});
+         },
+         Outside::White},
         {"erosion 8", ImgErosion8, is_inner, Outside::White},
         {"dilation 4", ImgDilatation4, [](int code) { return (code & 0b010111010) != 0; }, Outside::White},
         {"dilation 8", ImgDilatation8, [](int code) { return code != 0; }, Outside::White},
-        {"table", [&](HIMG image) { return ImgCustomFilt9(image, table); },
-         [&](int code) { return table[code] != 0; }, Outside::Repeat},
+        {"table", [&](HIMG image) { return ImgCustomFilt9(image, table); }, [&](int code) { return table[code] != 0; },
+         Outside::Repeat},
     };
     for (const auto &c : cases)
         for (const auto &[width, height] : SIZES) {
@@ -147,8 +150,9 @@ TEST_CASE("noisy blocks are filtered by their class, with and without a mask")
                 for (int x = 0; x < width; ++x) {
                     const int block = map.line(y / 8)[x / 8];
                     CHECK(after.black(x, y) == (chosen(x, y) && c.blackens ? true : expected.black(x, y)));
-                    CHECK(lost.black(x, y) ==
-                          (chosen(x, y) ? !expected.black(x, y) : block ? page.black(x, y) : false));
+                    CHECK(lost.black(x, y) == (chosen(x, y) ? !expected.black(x, y)
+                                               : block      ? page.black(x, y)
+                                                            : false));
                 }
         }
 }
@@ -177,7 +181,11 @@ TEST_CASE("flagged blocks count their thin pixels")
 TEST_CASE("specks and dither mark their blocks")
 {
     // In a page of 64 by 64 pixels: what is drawn, and the byte of the block at (3, 3) afterwards.
-    const struct { std::string name; std::vector<std::string> ink; int mark; } cases[] = {
+    const struct {
+        std::string name;
+        std::vector<std::string> ink;
+        int mark;
+    } cases[] = {
         {"dot", {"#"}, 1},
         {"diagonal pair", {"#.", ".#"}, 1},
         {"square", {"##", "##"}, 1},
@@ -211,7 +219,8 @@ TEST_CASE("strong opening keeps what a 3 by 3 square fits into")
     for (const auto &[width, height] : {std::pair{9, 9}, {64, 30}, {131, 41}}) {
         const Bitmap page = noise(random, width, height, 0.9), map = block_map(random, page);
         const Bitmap eroded = filtered(page, is_inner, Outside::Column, everywhere);
-        const Bitmap opened = filtered(eroded, [](int code) { return code != 0; }, Outside::White, everywhere);
+        const Bitmap opened = filtered(
+            eroded, [](int code) { return code != 0; }, Outside::White, everywhere);
         CImage image, blocks;
         fill_page(image, page);
         fill_page(blocks, map, 8);
@@ -371,12 +380,22 @@ TEST_CASE("letters that were scanned too light get whole again, common ones and 
     const PixPtr grey(pixCreate(WIDTH, HEIGHT, 8));
     pixSetAllArbitrary(grey.get(), 150);
     const PixPtr dots(pixDitherToBinary(grey.get()));
-    for (const auto &[page, wanted] :
-         {std::pair{light.get(), whole.get()}, {text.get(), text.get()}, {dots.get(), dots.get()}}) {
-        const std::unique_ptr<CImage> image = image_of(page);
-        CHECK(ThickenThinStrokes(image.get()) == ZOV_OK);
+    struct Page {
+        Pix *page, *wanted;
+        int resolution = 300;
+    };
+    for (const auto &[page, wanted, resolution] :
+         {Page{light.get(), whole.get()},
+          {text.get(), text.get()},
+          {dots.get(), dots.get()},
+          {light.get(), light.get(), 200}}) { // in coarse scans common strokes are as thin
+        CAPTURE(resolution);
+        CImage image;
+        REQUIRE(image.Create({WIDTH, HEIGHT}, {resolution, resolution}, 1));
+        REQUIRE(image.CopyRect(nullptr, image_of(page).get(), nullptr, IMG_STRETCH_DELETE));
+        CHECK(ThickenThinStrokes(&image) == ZOV_OK);
         l_int32 same = 0;
-        pixEqual(to_pix(bitmap_of(*image)).get(), wanted, &same);
+        pixEqual(to_pix(bitmap_of(image)).get(), wanted, &same);
         CHECK(same);
     }
 }

@@ -19,9 +19,12 @@ struct Strokes {
     bool are_thin() const { return 100 * thin > 72 * all; }
 };
 
-Strokes strokes_on(const BitmapView &page)
+// Thin ones are a pixel wide, in fine scans two: there common print has none of these.
+Strokes strokes_on(const BitmapView &page, int resolution)
 {
     constexpr int STEP = 3, APART = 4; // lines
+    constexpr int FINE = 250;          // dpi
+    const uint64_t twoAreWide = resolution > FINE ? 0 : ~uint64_t{0};
     PixelRows row(page.width), above(page.width), below(page.width);
     const auto near = [](const uint64_t *line, int i) { return line[i] | left_of(line, i) | right_of(line, i); };
     Strokes strokes;
@@ -31,7 +34,7 @@ Strokes strokes_on(const BitmapView &page)
         below.load(0, page.line(y + APART));
         for (int i = 0; i < row.words(); ++i) {
             const uint64_t starts = row[0][i] & ~left_of(row[0], i);
-            const uint64_t thin = starts & ~(right_of(row[0], i, 1) & right_of(row[0], i, 2));
+            const uint64_t thin = starts & ~(right_of(row[0], i, 1) & (right_of(row[0], i, 2) | twoAreWide));
             strokes.all += std::popcount(starts);
             strokes.thin += std::popcount(thin & (near(above[0], i) | near(below[0], i)));
         }
@@ -50,10 +53,11 @@ bool is_text(const Strokes &strokes, const BitmapView &page)
 ZOVERR ThickenThinStrokes(CImage *image)
 {
     return status_of([&] {
-        if (std::min(image->XRes(), image->YRes()) < LEAST_RESOLUTION)
+        const int resolution = std::min(image->XRes(), image->YRes());
+        if (resolution < LEAST_RESOLUTION)
             return;
         const LockedPixels page(image);
-        if (const Strokes strokes = strokes_on(page); strokes.are_thin() && is_text(strokes, page))
+        if (const Strokes strokes = strokes_on(page, resolution); strokes.are_thin() && is_text(strokes, page))
             dilate(page, Neighbours::Eight);
     });
 }
