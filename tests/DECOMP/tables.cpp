@@ -812,25 +812,30 @@ TEST_CASE("single digits are a column, and a low line in names parts none")
 
 TEST_CASE("a head that begins where its column does keeps the figures that end where it ends")
 {
-    DrawnPage page(2480, 3508);
-    std::vector<RECT> words = {
+    const std::vector<RECT> names = {
         {200, 500, 400, 530}, {900, 500, 1080, 530}, {1300, 500, 1400, 530}, {1600, 500, 1780, 530}};
-    for (int y = 600; y < 900; y += 60) // names, quantities, prices, amounts
-        for (const RECT &r : {RECT{200, 0, 600, 0}, {1180, 0, 1200, 0}, {1440, 0, 1520, 0}, {1860, 0, 1980, 0}})
-            words.push_back({r.left, y, r.right, y + 30});
-    PageContext c(page);
-    Block b;
-    b.rect = {200, 500, 1980, 870};
-    b.lineHeight = 30;
-    b.lineCount = 6;
-    c.lines.resize(6);
-    const int columns[] = {200, 900, 1300, 1600, 1980}; // left edges of the head, and the end
-    const ColumnGaps found = FindColumnGaps(c, b, words);
-    REQUIRE(found.gaps.size() == 3);
-    for (int i = 0; i < 3; ++i) {
-        const int x = (found.gaps[size_t(i)].left + found.gaps[size_t(i)].right) / 2;
-        CHECK(x > columns[i]);
-        CHECK(x < columns[i + 1]);
+    std::vector<RECT> typed = names; // with spaces as wide as letters
+    typed[1] = {700, 500, 880, 530};
+    typed.insert(typed.begin() + 2, {920, 500, 1200, 530});
+    for (std::vector<RECT> words : {names, typed}) {
+        DrawnPage page(2480, 3508);
+        for (int y = 600; y < 900; y += 60) // names, quantities, prices, amounts
+            for (const RECT &r : {RECT{200, 0, 600, 0}, {1180, 0, 1200, 0}, {1440, 0, 1520, 0}, {1860, 0, 1980, 0}})
+                words.push_back({r.left, y, r.right, y + 30});
+        PageContext c(page);
+        Block b;
+        b.rect = {200, 500, 1980, 870};
+        b.lineHeight = 30;
+        b.lineCount = 6;
+        c.lines.resize(6);
+        const int columns[] = {200, words[1].left, 1300, 1600, 1980}; // left edges of the head, and the end
+        const ColumnGaps found = FindColumnGaps(c, b, words);
+        REQUIRE(found.gaps.size() == 3);
+        for (int i = 0; i < 3; ++i) {
+            const int x = (found.gaps[size_t(i)].left + found.gaps[size_t(i)].right) / 2;
+            CHECK(x > columns[i]);
+            CHECK(x < columns[i + 1]);
+        }
     }
 }
 

@@ -8,17 +8,35 @@
 
 namespace decomp {
 
+namespace {
+
+// A name for each column, where the white between them is wider than the spaces in a name. Empty when it is not.
+std::vector<Span> names_in(const Words &head, size_t columns)
+{
+    std::vector<int> whites;
+    for (size_t i = 1; i < head.size(); ++i)
+        whites.push_back(head[i].left - head[i - 1].right);
+    std::sort(whites.begin(), whites.end(), std::greater<>());
+    if (whites.size() < columns || 4 * whites[columns - 2] < 5 * whites[columns - 1])
+        return {};
+    return FieldsOf(head, whites[columns - 1]);
+}
+
+} // namespace
+
 std::vector<ColumnGap> GapsBelowHead(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
     constexpr size_t FEWEST_ROWS = 4;
     const PageRows rows(words, b.flags & FIXED_PITCH ? b.lineHeight * 3 / 2 : b.lineHeight);
     if (rows.count() < FEWEST_ROWS)
         return {};
-    const std::vector<Span> &head = rows[0].fields;
     const RECT body = rows.area(1, rows.count());
     std::vector<Span> free = {{body.left, body.right}};
     for (size_t r = 1; r < rows.count(); ++r)
         free = FreeOf(free, rows[r].fields, c.xres / 30);
+    std::vector<Span> head = rows[0].fields;
+    if (head.size() != free.size() + 1 && !free.empty())
+        head = names_in(rows[0].words, free.size() + 1);
     if (head.size() != free.size() + 1)
         return {};
 
