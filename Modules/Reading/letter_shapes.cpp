@@ -1,6 +1,7 @@
 #include "letter_shapes.h"
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 
 #include "chr.h"
@@ -19,10 +20,10 @@ bool is_capital(char sign) { return sign >= 'A' && sign <= 'Z'; }
 bool is_small(char sign) { return sign >= 'a' && sign <= 'z'; }
 bool is_letter(char sign) { return is_capital(sign) || is_small(sign); }
 
-bool is_sure(const ReadLetter &letter)
+bool is_doubtful(const ReadLetter &letter)
 {
     constexpr float SURE = 98.95f; // per cent, the most that there is
-    return letter.known || letter.confidence >= SURE;
+    return !letter.known && letter.confidence < SURE;
 }
 
 struct Print {
@@ -30,6 +31,7 @@ struct Print {
     char sign;                       // of COMPARED
     char last, next;                 // signs beside it in its word; 0 none, or another character
     bool inNumber;                   // its word has two figures and no letter
+    bool isSure;                     // no letter by itself, and not doubtful
     std::optional<PrintShape> shape; // once it is needed
 };
 
@@ -54,7 +56,8 @@ public:
                 if (const Box &box = line[first + i].box;
                     word[i] && box.height() >= LEAST_HEIGHT && common(box, all) == box)
                     prints_.push_back({&line[first + i], word[i], i > 0 ? word[i - 1] : '\0',
-                                       i + 1 < word.size() ? word[i + 1] : '\0', isNumber, std::nullopt});
+                                       i + 1 < word.size() ? word[i + 1] : '\0', isNumber,
+                                       word.size() > 1 && !is_doubtful(line[first + i]), std::nullopt});
         }
     }
 
@@ -62,7 +65,7 @@ public:
     {
         std::vector<std::pair<ReadLetter *, char>> changes;
         for (Print &print : prints_)
-            if (!is_sure(*print.letter))
+            if (is_doubtful(*print.letter))
                 if (const char sign = right_sign(print); sign != print.sign)
                     changes.emplace_back(print.letter, sign);
         for (const auto &[letter, sign] : changes)
@@ -93,17 +96,25 @@ private:
 // How far a shape is from those of one sign that are most like it.
 class Nearest {
 public:
+    static constexpr float UNKNOWN = 255;
+
     void add(float difference)
     {
+        ++count_;
         for (float &other : least_)
             if (difference < other)
                 std::swap(difference, other);
     }
-    float mean() const { return (least_[0] + least_[1] + least_[2]) / 3; }
+    // Of three, or of as many as there are.
+    float mean(size_t fewest) const
+    {
+        const size_t count = std::min(count_, least_.size());
+        return count < fewest ? UNKNOWN : std::accumulate(least_.begin(), least_.begin() + count, 0.0f) / float(count);
+    }
 
 private:
-    static constexpr float FAR = 255;
-    std::array<float, 3> least_{FAR, FAR, FAR};
+    std::array<float, 3> least_{UNKNOWN, UNKNOWN, UNKNOWN};
+    size_t count_ = 0;
 };
 
 // Small capitals look like small letters.
@@ -113,39 +124,48 @@ bool is_small_capital(const Print &print, char sign)
            (is_capital(print.last) || is_capital(print.next));
 }
 
+bool is_stroke(char sign) { return sign == 'l' || sign == 'i' || sign == 'I' || sign == '1'; }
+
 // Whether the signs beside it allow another in its place. In print without serifs, or where letters touch, all strokes look alike.
 bool may_be(const Print &print, char sign)
 {
-    constexpr std::string_view STROKES = "liI1";
-    if (STROKES.find(print.sign) != STROKES.npos && STROKES.find(sign) != STROKES.npos)
+    if (is_stroke(print.sign) && is_stroke(sign))
         return print.sign == '1' ? !print.inNumber && !is_digit(print.last) && !is_digit(print.next)
                : sign == '1'     ? !is_letter(print.next)
-                                 : print.sign == 'l' && sign == 'I' && is_capital(print.next);
+               : sign == 'I'     ? print.sign == 'l' && is_capital(print.next)
+                                 : print.sign == 'I' && sign == 'l' && !print.last && is_small(print.next);
+    const auto is_beside = [&](char other) { // boxes slip by a letter
+        return other == sign || (is_stroke(other) && is_stroke(sign));
+    };
     const bool begins = print.sign == 'O' && sign == '0' && !print.last;
-    return sign != print.last && sign != print.next && !begins &&
-           !is_small_capital(print, sign); // boxes slip by a letter
+    return !is_beside(print.last) && !is_beside(print.next) && !begins && !is_small_capital(print, sign);
 }
 
-// What the letter was read as, unless it looks like several of another sign, and far less like its own.
+// What the letter was read as, unless it looks like several of another sign, and far less like its own. What was misread once
+// is misread again: only sure letters tell what its own sign looks like.
 char Page::right_sign(Print &doubtful)
 {
-    constexpr float LIKELY = 97, LIKE = 16, LIKE_WITHOUT_OWN = 10, LESS = 0.6f, WITHOUT_OWN = 100;
+    constexpr float LIKELY = 97;                                   // per cent
+    constexpr float LIKE = 20, LIKE_WITHOUT_OWN = 12, LESS = 0.6f; // differences; of that from its own sign
+    constexpr size_t SEVERAL = 3;
     const Box &box = doubtful.letter->box;
     if (4 * box.width() <= box.height()) // nothing but a stroke
         return doubtful.sign;
     std::array<Nearest, 128> nearest;
     for (Print &print : prints_)
-        if (&print != &doubtful && print.letter->confidence >= LIKELY && have_one_size(box, print.letter->box))
+        if (&print != &doubtful && print.letter->confidence >= LIKELY &&
+            (print.isSure || print.sign != doubtful.sign) && have_one_size(box, print.letter->box))
             nearest[size_t(print.sign)].add(difference(shape_of(doubtful), shape_of(print)));
-    const float own = nearest[size_t(doubtful.sign)].mean();
+    const float own = nearest[size_t(doubtful.sign)].mean(1);
     char best = doubtful.sign;
-    float least = std::min(LESS * own, own < WITHOUT_OWN ? LIKE : LIKE_WITHOUT_OWN);
+    float least = std::min(LESS * own, own < Nearest::UNKNOWN ? LIKE : LIKE_WITHOUT_OWN);
     for (const char sign : COMPARED)
-        if (const float mean = nearest[size_t(sign)].mean(); mean < least) {
+        if (const float mean = nearest[size_t(sign)].mean(SEVERAL); sign != doubtful.sign && mean < least) {
             best = sign;
             least = mean;
         }
-    return may_be(doubtful, best) ? best : doubtful.sign;
+    const bool isTold = own < Nearest::UNKNOWN || doubtful.sign != 'I'; // names begin with an I, too
+    return isTold && may_be(doubtful, best) ? best : doubtful.sign;
 }
 
 } // namespace
