@@ -67,6 +67,20 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
+// On a typewriter the comma of "84,504.96" has as much room as a figure. Other commas stand close to the figure before them.
+void join_typewritten_numbers(std::vector<PlacedLetter> &line)
+{
+    constexpr float SAME = 0.2f; // of the step from figure to figure
+    const float usual = usual_step(line);
+    const auto is_even = [&](size_t i) { return std::abs(step(line[i - 1], line[i]) - usual) <= SAME * usual; };
+    for (size_t i = 2; i < line.size(); ++i) {
+        const char32_t sign = line[i - 1].character.code;
+        if ((sign == U',' || sign == U'.') && is_digit(line[i - 2].character.code) &&
+            is_digit(line[i].character.code) && is_even(i - 1) && is_even(i))
+            line[i].character.startsWord = false;
+    }
+}
+
 // Of the gaps between words, without those between columns.
 std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
 {
@@ -345,6 +359,7 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
         return;
     }
     part_numbers(line);
+    join_typewritten_numbers(line);
     part_measures(line);
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)
