@@ -68,15 +68,26 @@ void part_numbers(std::vector<PlacedLetter> &line)
 }
 
 // On a typewriter the comma of "84,504.96" has as much room as a figure. Other commas stand close to the figure before them.
-void join_typewritten_numbers(std::vector<PlacedLetter> &line)
+void join_typewritten_thousands(std::vector<PlacedLetter> &line)
 {
     constexpr float SAME = 0.2f; // of the step from figure to figure
+    constexpr size_t GROUP = 3;  // figures
     const float usual = usual_step(line);
     const auto is_even = [&](size_t i) { return std::abs(step(line[i - 1], line[i]) - usual) <= SAME * usual; };
+    const auto figures_from = [&](size_t i) {
+        size_t count = 0;
+        while (i + count < line.size() && is_digit(line[i + count].character.code) &&
+               (count == 0 || !line[i + count].character.startsWord))
+            ++count;
+        return count;
+    };
     for (size_t i = 2; i < line.size(); ++i) {
         const char32_t sign = line[i - 1].character.code;
-        if ((sign == U',' || sign == U'.') && is_digit(line[i - 2].character.code) &&
-            is_digit(line[i].character.code) && is_even(i - 1) && is_even(i))
+        size_t before = 0;
+        while (before < i - 1 && is_digit(line[i - 2 - before].character.code))
+            ++before;
+        if ((sign == U',' || sign == U'.') && before > 0 && before <= GROUP && figures_from(i) == GROUP &&
+            is_even(i - 1) && is_even(i))
             line[i].character.startsWord = false;
     }
 }
@@ -359,7 +370,7 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
         return;
     }
     part_numbers(line);
-    join_typewritten_numbers(line);
+    join_typewritten_thousands(line);
     part_measures(line);
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)

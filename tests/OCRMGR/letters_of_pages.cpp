@@ -889,6 +889,21 @@ TEST_CASE("a figure is what the others of its shape on the page are")
         CHECK_MESSAGE(text.find(amount) != text.npos, amount);
 }
 
+TEST_CASE("a typewritten amount stays whole, and a list of numbers is parted")
+{
+    const std::pair<const char *, const char32_t *> lines[] = {{"NimbusMonoPS-Regular.otf", U"$56,938.58"},
+                                                               {"NimbusRoman-Regular.otf", U"see 112, 345, 678"}};
+    for (const auto &[font, text] : lines) {
+        Sheet sheet(900, 300, 300);
+        sheet.font(URW + font, 9);
+        sheet.write(text);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == std::string(text, text + std::char_traits<char32_t>::length(text)));
+    }
+}
+
 // Where the page was straightened, the figures of 299 touch, and one of the nines was lost.
 TEST_CASE("figures that touch are all read")
 {
