@@ -46,6 +46,20 @@ std::vector<std::vector<Strokes>> read_people(const char *file)
     return people;
 }
 
+// Not with so fine a pen that only crumbs are left.
+PixPtr written(const Strokes &digit, std::mt19937 &random)
+{
+    constexpr int PIECES = 2, LEAST = 40; // a 5 has two; its ink covers a fortieth of the square
+    for (;;) {
+        PixPtr drawn = digit.varied(random);
+        int pieces = 0, ink = 0;
+        pixCountConnComp(drawn.get(), 8, &pieces);
+        pixCountPixels(drawn.get(), &ink, nullptr);
+        if (pieces <= PIECES && LEAST * ink >= pixGetWidth(drawn.get()) * pixGetHeight(drawn.get()))
+            return drawn;
+    }
+}
+
 struct Form {
     PixPtr print, pen; // 1 bit
     std::vector<RECT> zones;
@@ -68,7 +82,7 @@ public:
             std::vector<int> &digits = form.digits.emplace_back();
             for (int place = 0; place < DIGITS; ++place) {
                 digits.push_back(int(random_() % 10));
-                const PixPtr drawn = people[size_t(digits.back())][person].varied(random_),
+                const PixPtr drawn = written(people[size_t(digits.back())][person], random_),
                              digit = made(pixScaleToSize(drawn.get(), pixels(7), pixels(7)));
                 pixRasterop(form.pen.get(), form.left + place * pitch + (pitch - pixels(7)) / 2, top + pixels(0.25),
                             pixels(7), pixels(7), PIX_SRC | PIX_DST, digit.get(), 0, 0);
