@@ -238,7 +238,7 @@ private:
             widths.push_back(Width(line));
         std::sort(widths.begin(), widths.end());
         const int usual = widths[widths.size() * 3 / 4];
-        const auto full = std::count_if(widths.begin(), widths.end(), [&](int w) { return 5 * w > 4 * usual; });
+        const auto full = std::count_if(widths.begin(), widths.end(), [&](int w) { return IsFullLine(w, usual); });
         const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
         return usual >= std::max(8 * words_.height(), c_.xres * 3 / 4) && 2 * full >= std::ssize(lines) &&
                2 * near >= std::ssize(lines);
