@@ -182,7 +182,6 @@ ZOVERR AsianRec(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN report, u
         if (stopped)
             return stopped;
         const bool isRead = confidence_of(text.zones) >= RUBBISH;
-        fprintf(stderr, "conf %.1f\n", confidence_of(text.zones));
         count(text.zones, *statistics);
         ZOVERR code = ZOV_OK;
         if (document && *document)
