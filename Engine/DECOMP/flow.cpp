@@ -369,6 +369,7 @@ constexpr Step FINISH[] = {
     {"MarkGriddedBlocks", mark_gridded_blocks},
     {"OrderBlocks", PutInReadingOrder},
     {"DivideBlocks", DivideBlocks}, // columns inside a block, read in its place
+    {"JoinRows", JoinRows},         // labels with their values
     {"TablesOfQuestions", TablesOfQuestions},
     {"JoinAroundBlack", JoinAroundBlack}, // text on both sides of a blackened passage
     {"JoinRightNotes", JoinRightNotes},   // dates at the right margin, beside what happened

@@ -143,6 +143,7 @@ void ExtendPictures(Context &);
 void TakePrintOnPictures(Context &); // print_on_pictures.cpp
 bool HoldsWhitePrint(const Context &, const RECT &);
 void DivideBlocks(Context &);      // blocks in reading order that hold columns of their own
+void JoinRows(Context &);          // joined_rows.cpp: text that is read across
 void TablesOfQuestions(Context &); // questions.cpp
 void JoinAroundBlack(Context &);   // blackened_text.cpp
 void JoinRightNotes(Context &);    // right_notes.cpp

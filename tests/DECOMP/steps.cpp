@@ -573,6 +573,27 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
     }
 }
 
+TEST_CASE("labels and values in several blocks become one, but not over another text")
+{
+    const RECT labels = {200, 400, 500, 630}, first = {700, 400, 1500, 480}, second = {700, 500, 1500, 630};
+    struct Rows {
+        RECT known, between;
+        int blocks;
+    };
+    for (const Rows &k :
+         {Rows{{200, 400, 1500, 630}, {}, 1}, Rows{{}, {}, 3}, Rows{{200, 400, 1500, 630}, {540, 300, 660, 700}, 4}}) {
+        CAPTURE(k.blocks);
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        c.readAcross = {k.known};
+        for (const RECT &r : {labels, first, second, k.between})
+            if (!Empty(r))
+                AddZoneBlock(c, r);
+        JoinRows(c);
+        CHECK(c.blockCount == k.blocks);
+    }
+}
+
 TEST_CASE("questions of several lines and their answers are rows of a table, lists in groups are none")
 {
     for (const bool groups : {false, true}) {

@@ -1,0 +1,72 @@
+// Labels and their values are one text in the end, whatever has cut them on the way: frames and dark grounds around them, lines
+// of two heights, white that other columns below have as well.
+#include "DECOMP/steps.h"
+#include "DECOMP/words/block_lines.h"
+
+namespace decomp {
+
+namespace {
+
+class Rows {
+public:
+    Rows(Context &context, const RECT &rows) : c_(context)
+    {
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (const Block &b = c_.blocks[i]; is_text(b) && !b.table && b.type != TABLE && !b.passFlags) {
+                const RECT common = Intersect(b.rect, rows);
+                if (4 * Width(common) > 3 * Width(b.rect) && 4 * Height(common) > 3 * Height(b.rect))
+                    parts_.push_back(i);
+            }
+    }
+
+    bool join_two()
+    {
+        for (size_t a = 0; a < parts_.size(); ++a)
+            for (size_t b = a + 1; b < parts_.size(); ++b)
+                if (Block &one = c_.blocks[parts_[a]], &other = c_.blocks[parts_[b]];
+                    OverlapDown(one.rect, other.rect) && stand_close(one.rect, other.rect) &&
+                    is_free(Hull(one.rect, other.rect))) {
+                    one.rect = Hull(one.rect, other.rect);
+                    one.seq = std::min(one.seq, other.seq);
+                    one.type = TEXT;
+                    TakeLines(c_, parts_[a], parts_[b]);
+                    other.active = REMOVED;
+                    parts_.erase(parts_.begin() + ptrdiff_t(b));
+                    return true;
+                }
+        return false;
+    }
+
+private:
+    // Two lists of a form, whose boxes for ticks stand level, are farther apart than labels and their values.
+    bool stand_close(const RECT &a, const RECT &b) const
+    {
+        return std::max(a.left, b.left) - std::min(a.right, b.right) < c_.xres;
+    }
+
+    static bool is_text(const Block &b) { return b.active && IsTextLike(b); }
+
+    // Of other text.
+    bool is_free(const RECT &area) const
+    {
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (is_text(c_.blocks[i]) && Overlap(c_.blocks[i].rect, area) &&
+                std::find(parts_.begin(), parts_.end(), i) == parts_.end())
+                return false;
+        return true;
+    }
+
+    Context &c_;
+    std::vector<int> parts_; // the blocks in these rows
+};
+
+} // namespace
+
+void JoinRows(Context &c)
+{
+    for (const RECT &area : c.readAcross)
+        for (Rows rows(c, area); rows.join_two();) {}
+    DropEmptyBlocks(c);
+}
+
+} // namespace decomp
