@@ -448,9 +448,6 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
         if (!is_limited(mode.allowed)) {
             correct_accents(letters);
             read_fractions(letters, zone.ink, shares[i], figures);
-            ReadingMode large = mode;
-            large.scale = 2;
-            read_joined_figures(letters, [&](const Box &box) { return read_figures(reader, zone, box, large, stop); });
             read_raised_figures(letters, figures);
         }
         ReadLine line;

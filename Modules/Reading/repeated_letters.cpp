@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <span>
 
 #include "chr.h"
 
@@ -44,31 +43,6 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const std::span<const Run> runs = ink.runs_of(blob);
         letter.ink.assign(runs.begin(), runs.end());
         line.insert(next, std::move(letter));
-    }
-}
-
-void read_joined_figures(std::vector<PlacedLetter> &line,
-                         const std::function<std::vector<PlacedLetter>(const Box &)> &read)
-{
-    constexpr float WIDE = 0.85f, NARROWEST = 0.5f, SURE = 90; // heights of a figure; per cent
-    const auto is_figure = [](const PlacedLetter &l) { return l.character.code >= U'0' && l.character.code <= U'9'; };
-    for (size_t first = 0, end; first < line.size(); first = end) {
-        Box box;
-        for (end = first; end < line.size() && (end == first || !line[end].character.startsWord); ++end)
-            box.add(line[end].box);
-        const std::span<const PlacedLetter> word(line.data() + first, end - first);
-        if (!std::ranges::all_of(word, is_figure) ||
-            float(box.width()) < WIDE * float(box.height()) * float(word.size()))
-            continue;
-        std::vector<PlacedLetter> again = read(box);
-        if (again.size() <= word.size() || float(box.width()) < NARROWEST * float(box.height()) * float(again.size()) ||
-            std::ranges::any_of(again, [](const PlacedLetter &figure) { return figure.character.confidence < SURE; }))
-            continue;
-        again.front().character.startsWord = word.front().character.startsWord;
-        const size_t count = again.size();
-        line.erase(line.begin() + long(first), line.begin() + long(end));
-        line.insert(line.begin() + long(first), again.begin(), again.end());
-        end = first + count;
     }
 }
 

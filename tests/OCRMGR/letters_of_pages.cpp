@@ -904,16 +904,6 @@ TEST_CASE("a typewritten amount stays whole, and a list of numbers is parted")
     }
 }
 
-// Where the page was straightened, the figures of 299 touch, and one of the nines was lost.
-TEST_CASE("figures that touch are all read")
-{
-    Page page(QV_TEST_DATA "/joined_figures.png");
-    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text().find("Alaska 247 4,417 299 Arizona") != std::string::npos);
-}
-
 TEST_CASE("numbers and points come out as they are printed")
 {
     const struct {
