@@ -10,6 +10,7 @@
 #include <iterator>
 #include <map>
 
+#include "Ground/language_names.h"
 #include "OCRMGR/engine_settings.h"
 #include "OCRMGR/engines.h"
 #include "chr.h"
@@ -115,14 +116,14 @@ constexpr SettingName ALIGNMENTS[] = {{0, "Left"}, {1, "Right"}, {2, "Center"}, 
 // ---- values behind a pair of functions ----
 
 template <class Value, ZOVERR (*Get)(Value *)>
-Number number_of(int32_t)
+Number number_of(const SettingKey &)
 {
     Value value{};
     return Get(&value) == ZOV_OK ? Number(static_cast<int32_t>(value)) : std::nullopt;
 }
 
 template <class Value, ZOVERR (*Set)(Value)>
-ZOVERR set_number(int32_t, int32_t value)
+ZOVERR set_number(const SettingKey &, int32_t value)
 {
     return Set(static_cast<Value>(value));
 }
@@ -132,10 +133,11 @@ ZOVERR set_number(int32_t, int32_t value)
 // ---- values among the engines' settings ----
 
 #define KEPT(field)                                                                                                    \
-    [](int32_t) -> Number { return static_cast<int32_t>(engine_settings().field); }, [](int32_t, int32_t value) {      \
-        return with_engine_settings(                                                                                   \
-            [&](EngineSettings &settings) { settings.field = static_cast<decltype(settings.field)>(value); });         \
-    }
+    [](const SettingKey &) -> Number { return static_cast<int32_t>(engine_settings().field); },                        \
+        [](const SettingKey &, int32_t value) {                                                                        \
+            return with_engine_settings(                                                                               \
+                [&](EngineSettings &settings) { settings.field = static_cast<decltype(settings.field)>(value); });     \
+        }
 
 template <int32_t Shift, int32_t Mask>
 uint32_t with_bits(uint32_t word, int32_t value)
@@ -144,18 +146,18 @@ uint32_t with_bits(uint32_t word, int32_t value)
 }
 
 #define KEPT_BITS(field, shift, mask)                                                                                  \
-    [](int32_t) -> Number { return static_cast<int32_t>(engine_settings().field >> shift & mask); },                   \
-        [](int32_t, int32_t value) {                                                                                   \
+    [](const SettingKey &) -> Number { return static_cast<int32_t>(engine_settings().field >> shift & mask); },        \
+        [](const SettingKey &, int32_t value) {                                                                        \
             return with_engine_settings([&](EngineSettings &settings) {                                                \
                 settings.field = static_cast<decltype(settings.field)>(with_bits<shift, mask>(settings.field, value)); \
             });                                                                                                        \
         }
 
-Number barcode(int32_t key) { return static_cast<int32_t>(engine_settings().barcodes[key - KEY_BARCODES]); }
+Number barcode(const SettingKey &key) { return static_cast<int32_t>(engine_settings().barcodes[key.argument]); }
 
-ZOVERR set_barcode(int32_t key, int32_t value)
+ZOVERR set_barcode(const SettingKey &key, int32_t value)
 {
-    return with_engine_settings([&](EngineSettings &settings) { settings.barcodes[key - KEY_BARCODES] = value != 0; });
+    return with_engine_settings([&](EngineSettings &settings) { settings.barcodes[key.argument] = value != 0; });
 }
 
 // ---- characters ----
@@ -181,58 +183,58 @@ std::vector<uint16_t> codes_of(const std::string &bytes)
 }
 
 template <ZOVERR (*Get)(uint32_t, uint16_t *)>
-Text more_characters(int32_t)
+Text more_characters(const SettingKey &)
 {
     uint16_t codes[MOST_CODES] = {};
     return Get(sizeof codes, codes) == ZOV_OK ? Text(bytes_of(codes)) : std::nullopt;
 }
 
 template <ZOVERR (*Set)(const uint16_t *)>
-ZOVERR set_more_characters(int32_t, const std::string &bytes)
+ZOVERR set_more_characters(const SettingKey &, const std::string &bytes)
 {
     return bytes.size() % 2 ? ZOV_UNKNOWN_KEY : Set(codes_of(bytes).data());
 }
 
 template <ZOVERR (*Get)(uint16_t *)>
-Text symbol(int32_t)
+Text symbol(const SettingKey &)
 {
     uint16_t code[2] = {};
     return Get(code) == ZOV_OK ? Text(bytes_of(code)) : std::nullopt;
 }
 
 template <ZOVERR (*Set)(uint16_t)>
-ZOVERR set_symbol(int32_t, const std::string &bytes)
+ZOVERR set_symbol(const SettingKey &, const std::string &bytes)
 {
     return bytes.size() == 2 ? Set(codes_of(bytes)[0]) : ZOV_UNKNOWN_KEY;
 }
 
-Text code_page(int32_t)
+Text code_page(const SettingKey &)
 {
     char name[64] = "";
     return ChrGetInfo(sizeof name, name, 0, nullptr, nullptr) == ZOV_OK ? Text(name) : std::nullopt;
 }
 
-ZOVERR set_code_page(int32_t, const std::string &name) { return ChrSetExport(name.c_str()); }
+ZOVERR set_code_page(const SettingKey &, const std::string &name) { return ChrSetExport(name.c_str()); }
 
-Number language(int32_t key)
+Number enabled_language(const SettingKey &key)
 {
     LANG_ENA languages{};
-    return ChrGetLanguages(languages) == ZOV_OK ? Number(languages[key - KEY_LANGUAGES] != 0) : std::nullopt;
+    return ChrGetLanguages(languages) == ZOV_OK ? Number(languages[key.argument] != 0) : std::nullopt;
 }
 
-ZOVERR set_language(int32_t key, int32_t on)
+ZOVERR set_language(const SettingKey &key, int32_t on)
 {
     LANG_ENA languages{};
     if (ZOVERR code = ChrGetLanguages(languages))
         return code;
-    languages[key - KEY_LANGUAGES] = on != 0;
+    languages[key.argument] = on != 0;
     return OcrSetLanguages(languages);
 }
 
 // ---- the omnifont engine ----
 
 // A tree that nobody named begins with "|".
-Text user_tree(int32_t)
+Text user_tree(const SettingKey &)
 {
     char name[1024] = "";
     if (!core_module().loaded() || OcrGetTree(name, sizeof name) != ZOV_OK || name[0] == '|')
@@ -240,19 +242,21 @@ Text user_tree(int32_t)
     return name;
 }
 
-ZOVERR set_user_tree(int32_t, const std::string &name)
+ZOVERR set_user_tree(const SettingKey &, const std::string &name)
 {
     return name.empty() || !core_module().loaded() ? ZOV_OK : OcrLoadTree(name.c_str());
 }
 
+Number engine_mode(const SettingKey &) { return static_cast<int32_t>(OcrGetOmniFontEngineMode()); }
+
 template <int32_t OCore::Settings::*Size>
-Number text_size(int32_t)
+Number text_size(const SettingKey &)
 {
     return core_module().settings.*Size;
 }
 
 template <int32_t OCore::Settings::*Size>
-ZOVERR set_text_size(int32_t, int32_t value)
+ZOVERR set_text_size(const SettingKey &, int32_t value)
 {
     OCore::Settings &settings = core_module().settings;
     settings.*Size = value;
@@ -261,26 +265,41 @@ ZOVERR set_text_size(int32_t, int32_t value)
 
 // ---- spelling ----
 
-bool is_called(const std::string &name, const std::string &text)
+// Some languages are called otherwise in settings than elsewhere.
+std::string language_key(int32_t language)
 {
-    return SettingsTextNameEquals(name.c_str(), text.c_str()) != 0;
+    constexpr SettingName OTHERS[] = {{9, "Portuquese"}, {17, "Slovak"}, {19, "Sloven"}};
+    constexpr int32_t FIRST_CYRILLIC = 28, LAST_CYRILLIC = 34;
+    for (const SettingName &other : OTHERS)
+        if (other.value == language)
+            return other.name;
+    const bool cyrillic = language >= FIRST_CYRILLIC && language <= LAST_CYRILLIC;
+    return std::string(LANGUAGE_NAMES[language]) + (cyrillic ? " (Cyrillic)" : "");
 }
 
-Text spelling_language(int32_t)
+// "Auto", "No" and the languages' names; their numbers begin with those of the first two.
+constexpr int32_t NO_LANGUAGE = -1;
+
+std::string spelling_name(int32_t language)
+{
+    return language == EVERY_LANGUAGE ? "Auto" : language == NO_LANGUAGE ? "No" : language_key(language);
+}
+
+Text spelling_language(const SettingKey &)
 {
     int32_t language = EVERY_LANGUAGE;
     if (OcrGetSpLang(&language) != ZOV_OK)
         return std::nullopt;
     if (language < EVERY_LANGUAGE || language >= ZOV_LANGUAGES)
         language = EVERY_LANGUAGE;
-    return setting_keys()[size_t(KEY_LANGUAGES + language)].name;
+    return spelling_name(language);
 }
 
-ZOVERR set_spelling_language(int32_t, const std::string &name)
+ZOVERR set_spelling_language(const SettingKey &, const std::string &name)
 {
-    for (int32_t key = KEY_NO_LANGUAGES; key < KEY_ASIAN; ++key)
-        if (is_called(setting_keys()[size_t(key)].name, name))
-            return OcrSetSpLang(key - KEY_LANGUAGES);
+    for (int32_t language = EVERY_LANGUAGE; language < ZOV_LANGUAGES; ++language)
+        if (SettingsTextNameEquals(spelling_name(language).c_str(), name.c_str()))
+            return OcrSetSpLang(language);
     return ZOV_UNKNOWN_KEY;
 }
 
@@ -289,33 +308,39 @@ struct UserDictionary {
     ZOVERR code = OcrGetUserDictionary(file, sizeof file, section, sizeof section);
 };
 
-Text user_dictionary(int32_t)
+Text user_dictionary(const SettingKey &)
 {
     const UserDictionary now;
     return now.code == ZOV_OK ? Text(now.file) : std::nullopt;
 }
 
-ZOVERR set_user_dictionary(int32_t, const std::string &file) { return OcrSetUserDictionary(file.c_str(), nullptr); }
+ZOVERR set_user_dictionary(const SettingKey &, const std::string &file)
+{
+    return OcrSetUserDictionary(file.c_str(), nullptr);
+}
 
-Text default_section(int32_t)
+Text default_section(const SettingKey &)
 {
     const UserDictionary now;
     return now.code == ZOV_OK ? Text(now.section) : std::nullopt;
 }
 
-ZOVERR set_default_section(int32_t, const std::string &section)
+ZOVERR set_default_section(const SettingKey &, const std::string &section)
 {
     const UserDictionary now;
     return now.code == ZOV_OK && now.file[0] ? OcrSetUserDictionary(now.file, section.c_str()) : now.code;
 }
 
-Text vertical_dictionary(int32_t)
+Text vertical_dictionary(const SettingKey &)
 {
     char file[512] = "";
     return OcrGetVerticalDictionary(file, sizeof file) == ZOV_OK ? Text(file) : std::nullopt;
 }
 
-ZOVERR set_vertical_dictionary(int32_t, const std::string &file) { return OcrSetVerticalDictionary(file.c_str()); }
+ZOVERR set_vertical_dictionary(const SettingKey &, const std::string &file)
+{
+    return OcrSetVerticalDictionary(file.c_str());
+}
 
 // ---- document output ----
 
@@ -328,7 +353,7 @@ struct OutputRecords {
 };
 
 // Changes that wait, by key. Lines of one text are read by one thread.
-thread_local std::map<int32_t, std::function<void(OutputRecords &)>> waiting;
+thread_local std::map<std::string, std::function<void(OutputRecords &)>> waiting;
 
 ZOVERR store_waiting()
 {
@@ -342,34 +367,36 @@ ZOVERR store_waiting()
     return records.code;
 }
 
+constexpr char LAST_OUTPUT_KEY[] = "Retain Under";
+
 #define OUTPUT(field)                                                                                                  \
-    [](int32_t) -> Number {                                                                                            \
+    [](const SettingKey &) -> Number {                                                                                 \
         const OutputRecords records;                                                                                   \
         return records.code == ZOV_OK ? Number(records.field) : std::nullopt;                                          \
     },                                                                                                                 \
-        [](int32_t key, int32_t value) {                                                                               \
-            waiting[key] = [value](OutputRecords &records) { records.field = value; };                                 \
-            return key == KEY_SPELLING - 1 ? store_waiting() : ZOV_OK;                                                 \
+        [](const SettingKey &key, int32_t value) {                                                                     \
+            waiting[key.name] = [value](OutputRecords &records) { records.field = value; };                            \
+            return key.name == LAST_OUTPUT_KEY ? store_waiting() : ZOV_OK;                                             \
         }
 
-Text font(int32_t key)
+Text font(const SettingKey &key)
 {
     const OutputRecords records;
     if (records.code != ZOV_OK)
         return std::nullopt;
-    const char *name = records.character.FontNames[setting_keys()[size_t(key)].name.back() - '0'];
+    const char *name = records.character.FontNames[key.argument];
     return name ? name : "";
 }
 
-ZOVERR set_font(int32_t key, const std::string &name)
+ZOVERR set_font(const SettingKey &key, const std::string &name)
 {
-    waiting[key] = [name, place = setting_keys()[size_t(key)].name.back() - '0'](OutputRecords &records) {
+    waiting[key.name] = [name, place = key.argument](OutputRecords &records) {
         records.character.FontNames[place] = name.empty() ? nullptr : name.c_str();
     };
     return ZOV_OK;
 }
 
-Text margins(int32_t)
+Text margins(const SettingKey &)
 {
     const OutputRecords records;
     if (records.code != ZOV_OK)
@@ -380,39 +407,39 @@ Text margins(int32_t)
     return list;
 }
 
-ZOVERR set_margins(int32_t key, const std::string &list)
+ZOVERR set_margins(const SettingKey &key, const std::string &list)
 {
     int32_t margins[4] = {};
     char more = 0;
     if (std::sscanf(list.c_str(), "%9d,%9d,%9d,%9d%c", &margins[0], &margins[1], &margins[2], &margins[3], &more) != 4)
         return ZOV_UNKNOWN_KEY;
-    waiting[key] = [=](OutputRecords &records) {
+    waiting[key.name] = [=](OutputRecords &records) {
         std::copy(std::begin(margins), std::end(margins), records.document.nMargins);
     };
     return ZOV_OK;
 }
 
-Text text_format(int32_t)
+Text text_format(const SettingKey &)
 {
     char name[512] = "";
     return OcrGetTextFormat(name, sizeof name) == ZOV_OK ? Text(name) : std::nullopt;
 }
 
 // A format whose converter is not there leaves the one that is set.
-ZOVERR set_text_format(int32_t, const std::string &name)
+ZOVERR set_text_format(const SettingKey &, const std::string &name)
 {
     OcrSetTextFormat(name.c_str());
     return ZOV_OK;
 }
 
-Number output_level(int32_t)
+Number output_level(const SettingKey &)
 {
     uint32_t level = 0;
     return OcrGetOutputLevel(&level) == ZOV_OK ? Number(level & 0xFFFF) : std::nullopt;
 }
 
 // Begins a new set of output lines.
-ZOVERR set_output_level(int32_t, int32_t level)
+ZOVERR set_output_level(const SettingKey &, int32_t level)
 {
     waiting.clear();
     return OcrSetOutputLevel(static_cast<uint32_t>(level));
@@ -422,42 +449,74 @@ ZOVERR set_output_level(int32_t, int32_t level)
 
 // The keys stand for the objects of the recognition modules in their order, whatever they are called; the last one is
 // page decomposition.
-constexpr int32_t LAST_RESIDENCY = KEY_ENGINE_TEXTS - 1;
+constexpr const char *RESIDENCY[] = {"mMTX", "mKEL", "mDOT",    "mBAR",  "mOMR", "mHNR", "mRER",   "mBRA",
+                                     "mMAT", "mSEA", "mPLUS2W", "mDCMP", "mGLK", "mASN", "mPLUS3W"};
 
-Number resident(int32_t key)
+bool is_decomposition(const SettingKey &key) { return key.argument == int32_t(std::size(RESIDENCY)); }
+
+Number resident(const SettingKey &key)
 {
     int32_t on = decomp_module().resident;
-    if (key != LAST_RESIDENCY)
-        OcrGetRMResident(key - KEY_RESIDENCY + 1, &on);
+    if (!is_decomposition(key))
+        OcrGetRMResident(key.argument, &on);
     return on;
 }
 
-ZOVERR set_resident(int32_t key, int32_t on)
+ZOVERR set_resident(const SettingKey &key, int32_t on)
 {
-    if (key != LAST_RESIDENCY)
-        return OcrSetRMResident(key - KEY_RESIDENCY + 1, on);
+    if (!is_decomposition(key))
+        return OcrSetRMResident(key.argument, on);
     decomp_module().resident = on != 0;
     return ZOV_OK;
 }
 
-// Null for the plug-ins, whose objects live for one call.
-OModule *with_engine_text(int32_t key)
+// The texts for engines. Plug-ins have no module: their objects live for one call.
+struct EngineText {
+    const char *name;
+    OModule *(*module)();
+};
+template <int32_t Number>
+OModule *engine()
 {
-    OModule *const objects[] = {&core_module(),    &decomp_module(),  &dot_module(),     engine_of(RM_BAR),
-                                engine_of(RM_OMR), engine_of(RM_HNR), engine_of(RM_RER), engine_of(RM_BRA),
-                                engine_of(RM_MAT), engine_of(RM_SEA), &page_module(),    &spell_module(),
-                                nullptr,           nullptr,           &output_module(),  &voter_module(),
-                                &third_module(),   engine_of(RM_ASN)};
-    return objects[key - KEY_ENGINE_TEXTS];
+    return engine_of(Number);
+}
+template <auto &Module>
+OModule *object()
+{
+    return &Module();
+}
+constexpr EngineText ENGINE_TEXTS[] = {{"KELSpecParams", object<core_module>},
+                                       {"DecompSpecParams", object<decomp_module>},
+                                       {"DotSpecParams", object<dot_module>},
+                                       {"BarSpecParams", engine<RM_BAR>},
+                                       {"OmrSpecParams", engine<RM_OMR>},
+                                       {"HnrSpecParams", engine<RM_HNR>},
+                                       {"RerSpecParams", engine<RM_RER>},
+                                       {"BrailSpecParams", engine<RM_BRA>},
+                                       {"MatSpecParams", engine<RM_MAT>},
+                                       {"SeaSpecParams", engine<RM_SEA>},
+                                       {"MtxSpecParams", object<page_module>},
+                                       {"SplSpecParams", object<spell_module>},
+                                       {"PiiSpecParams", nullptr},
+                                       {"PirSpecParams", nullptr},
+                                       {"AtmSpecParams", object<output_module>},
+                                       {"PlusSpecParams", object<voter_module>},
+                                       {"GlimRokSpecParams", object<third_module>},
+                                       {"AsianSpecParams", engine<RM_ASN>}};
+
+OModule *with_engine_text(const SettingKey &key)
+{
+    const EngineText &text = ENGINE_TEXTS[key.argument];
+    return text.module ? text.module() : nullptr;
 }
 
-Text engine_text(int32_t key)
+Text engine_text(const SettingKey &key)
 {
     const OModule *module = with_engine_text(key);
     return module ? Text(module->spec_params()) : std::nullopt;
 }
 
-ZOVERR set_engine_text(int32_t key, const std::string &text)
+ZOVERR set_engine_text(const SettingKey &key, const std::string &text)
 {
     OModule *module = with_engine_text(key);
     if (!module)
@@ -467,8 +526,8 @@ ZOVERR set_engine_text(int32_t key, const std::string &text)
 
 // ---- the table ----
 
-SettingKey text_key(const char *name, Text (*get)(int32_t), ZOVERR (*set)(int32_t, const std::string &),
-                    bool quoted = true)
+SettingKey text_key(const char *name, Text (*get)(const SettingKey &),
+                    ZOVERR (*set)(const SettingKey &, const std::string &), bool quoted = true)
 {
     return {name, {}, nullptr, nullptr, get, set, quoted};
 }
@@ -477,275 +536,170 @@ SettingKey text_key(const char *name, Text (*get)(int32_t), ZOVERR (*set)(int32_
 #define SYMBOL(Get, Set) symbol<Get>, set_symbol<Set>
 #define TEXT_SIZE(field) text_size<&OCore::Settings::field>, set_text_size<&OCore::Settings::field>
 
-void add_general(std::vector<SettingKey> &keys)
+class Table {
+public:
+    std::vector<SettingKey> keys;
+
+    void add(SettingPart part, std::initializer_list<SettingKey> rows)
+    {
+        for (const SettingKey &row : rows)
+            add(part, row);
+    }
+    void add(SettingPart part, SettingKey row)
+    {
+        row.part = part;
+        keys.push_back(std::move(row));
+    }
+};
+
+void add_general(Table &table)
 {
-    keys.insert(
-        keys.end(),
-        {{"Enabled Characters", FILTERS, BEHIND(uint32_t, ChrGetEnachrs, ChrSetEnachrs)},
-         text_key("Languages Plus", MORE_CHARACTERS(ChrGetLanguagesplus, ChrSetLanguagesplus)),
-         text_key("Numbers Plus", MORE_CHARACTERS(ChrGetEnabledplus, ChrSetEnabledplus)),
-         text_key("Code Page", code_page, set_code_page),
-         text_key("Rejection Symbol", SYMBOL(ChrGetRejected, ChrSetRejected)),
-         text_key("Missing Symbol", SYMBOL(ChrGetMissing, ChrSetMissing)),
-         {"Decomp Method", DECOMPOSITIONS, BEHIND(uint32_t, OcrGetDecompMethod, OcrSetDecompMethod)},
-         {"NongriddedParse", TABLE_SEARCHES, BEHIND(uint32_t, OcrGetNongriddedTableParse, OcrSetNongriddedTableParse)},
-         {"Force Single Column", YES_NO, BEHIND(uint32_t, OcrGetForceSingleColumn, OcrSetForceSingleColumn)},
-         {"Default OCR Type", METHODS, BEHIND(int32_t, OcrGetDefaultOcr, OcrSetDefaultOcr)},
-         {"Tradeoff", TRADEOFFS, BEHIND(uint32_t, OcrGetMethod, OcrSetMethod)},
-         text_key("User Tree", user_tree, set_user_tree),
-         {"Faxed Original", YES_NO, BEHIND(uint32_t, OcrGetFaxed, OcrSetFaxed)},
-         {"Sure Text", YES_NO, BEHIND(uint32_t, OcrGetSureText, OcrSetSureText)},
-         {"Text Size A", {}, TEXT_SIZE(capitals)},
-         {"Text Size a", {}, TEXT_SIZE(small)},
-         {"Engine Selection",
-          {},
-          [](int32_t) -> Number { return static_cast<int32_t>(OcrGetOmniFontEngineMode()); },
-          set_number<uint32_t, OcrSetOmniFontEngineMode>},
-         {"Proportional", {}, BEHIND(int32_t, OcrGetProporcText, OcrSetProporcText)},
-         {"Time Out", {}, BEHIND(int32_t, OcrGetRMTimeOut, OcrSetRMTimeOut)}});
+    table.add(SettingPart::CHARACTERS,
+              {{"Enabled Characters", FILTERS, BEHIND(uint32_t, ChrGetEnachrs, ChrSetEnachrs)},
+               text_key("Languages Plus", MORE_CHARACTERS(ChrGetLanguagesplus, ChrSetLanguagesplus)),
+               text_key("Numbers Plus", MORE_CHARACTERS(ChrGetEnabledplus, ChrSetEnabledplus)),
+               {"Tradeoff", TRADEOFFS, BEHIND(uint32_t, OcrGetMethod, OcrSetMethod)},
+               text_key("Code Page", code_page, set_code_page),
+               text_key("Rejection Symbol", SYMBOL(ChrGetRejected, ChrSetRejected)),
+               text_key("Missing Symbol", SYMBOL(ChrGetMissing, ChrSetMissing))});
+    table.add(SettingPart::LAYOUT,
+              {{"Decomp Method", DECOMPOSITIONS, BEHIND(uint32_t, OcrGetDecompMethod, OcrSetDecompMethod)},
+               {"NongriddedParse", TABLE_SEARCHES,
+                BEHIND(uint32_t, OcrGetNongriddedTableParse, OcrSetNongriddedTableParse)}});
+    table.add(SettingPart::DECOMPOSITION,
+              {{"Force Single Column", YES_NO, BEHIND(uint32_t, OcrGetForceSingleColumn, OcrSetForceSingleColumn)}});
+    table.add(SettingPart::CORE, {{"Faxed Original", YES_NO, BEHIND(uint32_t, OcrGetFaxed, OcrSetFaxed)},
+                                  {"Sure Text", YES_NO, BEHIND(uint32_t, OcrGetSureText, OcrSetSureText)},
+                                  {"Text Size A", {}, TEXT_SIZE(capitals)},
+                                  {"Text Size a", {}, TEXT_SIZE(small)},
+                                  {"Proportional", {}, BEHIND(int32_t, OcrGetProporcText, OcrSetProporcText)},
+                                  text_key("User Tree", user_tree, set_user_tree)});
+    table.add(SettingPart::ENGINES,
+              {{"Default OCR Type", METHODS, BEHIND(int32_t, OcrGetDefaultOcr, OcrSetDefaultOcr)},
+               {"Engine Selection", {}, engine_mode, set_number<uint32_t, OcrSetOmniFontEngineMode>},
+               {"Time Out", {}, BEHIND(int32_t, OcrGetRMTimeOut, OcrSetRMTimeOut)}});
 }
 
-void add_zone_engines(std::vector<SettingKey> &keys)
+void add_zone_engines(Table &table)
 {
-    keys.insert(keys.end(), {{"Icr Box Height", {}, KEPT(handprint.box.height)},
-                             {"Icr Box width", {}, KEPT(handprint.box.width)},
-                             {"Icr Box Space", {}, KEPT(handprint.box.space)},
-                             {"Icr Spaces", YES_NO, KEPT(handprint.spaces)},
-                             {"Icr Method", HANDPRINT_METHODS, KEPT(handprint.method)},
-                             {"Icr Database", DATABASES, KEPT(handprint.database)},
-                             {"Noise Reduction", YES_NO, KEPT_BITS(handprint2.record.flags, 0, 1)},
-                             {"Line Slope Correction", YES_NO, KEPT_BITS(handprint2.record.flags, 1, 1)},
-                             {"Character Spaces", CHARACTER_SPACES, KEPT_BITS(handprint2.record.mode, 0, 3)},
-                             {"Line Context", CONTEXTS, KEPT_BITS(handprint2.record.mode, 2, 3)},
-                             {"Line Numbers", LINE_NUMBERS, KEPT_BITS(handprint2.record.mode, 4, 3)},
-                             {"Load Param File", YES_NO, KEPT(handprint2.record.loadParameterFile)},
-                             {"Line Space", {}, KEPT(handprint2.record.lineSpace)},
-                             {"Base Line", {}, KEPT(handprint2.record.baseline)},
-                             {"Space Minimum", {}, KEPT(handprint2.record.spaceMinimum)},
-                             {"Space Maximum", {}, KEPT(handprint2.record.spaceMaximum)},
-                             {"Zone Slope", {}, KEPT(handprint2.record.zoneSlope)},
-                             {"Accuracy", ACCURACIES, KEPT(handprint2.accuracy)},
-                             {"Confidence", {}, KEPT(handprint2.confidence)},
-                             {"Space R", YES_NO, KEPT(handprint2.spaces)}});
+    table.add(SettingPart::HANDPRINT, {{"Icr Box Height", {}, KEPT(handprint.box.height)},
+                                       {"Icr Box width", {}, KEPT(handprint.box.width)},
+                                       {"Icr Box Space", {}, KEPT(handprint.box.space)},
+                                       {"Icr Spaces", YES_NO, KEPT(handprint.spaces)},
+                                       {"Icr Method", HANDPRINT_METHODS, KEPT(handprint.method)},
+                                       {"Icr Database", DATABASES, KEPT(handprint.database)}});
+    table.add(SettingPart::HANDPRINT2, {{"Noise Reduction", YES_NO, KEPT_BITS(handprint2.record.flags, 0, 1)},
+                                        {"Line Slope Correction", YES_NO, KEPT_BITS(handprint2.record.flags, 1, 1)},
+                                        {"Character Spaces", CHARACTER_SPACES, KEPT_BITS(handprint2.record.mode, 0, 3)},
+                                        {"Line Context", CONTEXTS, KEPT_BITS(handprint2.record.mode, 2, 3)},
+                                        {"Line Numbers", LINE_NUMBERS, KEPT_BITS(handprint2.record.mode, 4, 3)},
+                                        {"Load Param File", YES_NO, KEPT(handprint2.record.loadParameterFile)},
+                                        {"Line Space", {}, KEPT(handprint2.record.lineSpace)},
+                                        {"Base Line", {}, KEPT(handprint2.record.baseline)},
+                                        {"Space Minimum", {}, KEPT(handprint2.record.spaceMinimum)},
+                                        {"Space Maximum", {}, KEPT(handprint2.record.spaceMaximum)},
+                                        {"Zone Slope", {}, KEPT(handprint2.record.zoneSlope)},
+                                        {"Accuracy", ACCURACIES, KEPT(handprint2.accuracy)},
+                                        {"Confidence", {}, KEPT(handprint2.confidence)},
+                                        {"Space R", YES_NO, KEPT(handprint2.spaces)}});
     const char *name = nullptr;
     for (int32_t type = 0; OcrBarGetTypeName(type, &name) == ZOV_OK && name; ++type) {
         std::string single = name; // one of the types is called with two blanks elsewhere
         if (size_t blanks = single.find("  "); blanks != std::string::npos)
             single.erase(blanks, 1);
-        keys.push_back({single, YES_NO, barcode, set_barcode});
+        table.add(SettingPart::BARCODES, SettingKey{single, YES_NO, barcode, set_barcode}.with(type));
     }
-    keys.insert(keys.end(), {{"Omr Fill", YES_NO, KEPT(markFill)},
-                             {"Omr Frame", FRAMES, KEPT(markFrame)},
-                             {"Omr Sensity", SENSITIVITIES, KEPT(markSensitivity)}});
+    table.add(SettingPart::MARKS, {{"Omr Fill", YES_NO, KEPT(markFill)},
+                                   {"Omr Frame", FRAMES, KEPT(markFrame)},
+                                   {"Omr Sensity", SENSITIVITIES, KEPT(markSensitivity)}});
+    table.add(SettingPart::ASIAN, {{"AsnLanguage", ASIAN_NAMES, KEPT(asian.language)},
+                                   {"AsnOutput Format", ASIAN_FORMATS, KEPT(asian.format)},
+                                   {"AsnFull Character Set", YES_NO, KEPT(asian.fullCharacterSet)},
+                                   {"AsnDetailed Output in XML", YES_NO, KEPT(asian.detailedXml)},
+                                   {"AsnVertPunc", YES_NO, KEPT(asian.verticalPunctuation)}});
 }
 
-void add_output(std::vector<SettingKey> &keys)
+void add_output(Table &table)
 {
-    keys.insert(keys.end(), {text_key("Text Format", text_format, set_text_format),
-                             {"Output Level", OUTPUT_LEVELS, output_level, set_output_level},
-                             {"Paper Size def", SOURCES, OUTPUT(document.PaperSize)},
-                             {"Paper Size", PAPERS, OUTPUT(document.nPaperSize)},
-                             {"Orientation", ORIENTATIONS, OUTPUT(document.nOrientation)},
-                             {"Output Language def", SOURCES, OUTPUT(document.Language)},
-                             {"Output Language", OUTPUT_LANGUAGES, OUTPUT(document.nLanguage)},
-                             {"Retain Graphics", GRAPHICS, OUTPUT(document.RetainGraphics)},
-                             {"Text in Boxes", YES_NO, OUTPUT(document.TextInBoxes)},
-                             {"Page Margins def", SOURCES, OUTPUT(document.Margins)},
-                             text_key("Page Margins", margins, set_margins, false),
-                             {"Retain Page Breaks", YES_NO, OUTPUT(document.RetainpageBreaks)},
-                             {"Table Method", TABLE_METHODS, OUTPUT(document.TableMethod)},
-                             {"Space Before def", SOURCES, OUTPUT(paragraph.SpaceBefore)},
-                             {"Space Before", {}, OUTPUT(paragraph.nSpaceBefore)},
-                             {"First Line Indent def", SOURCES, OUTPUT(paragraph.ParagraphIndent)},
-                             {"First Line Indent", {}, OUTPUT(paragraph.nFirstLineIndent)},
-                             {"Line Spacing def", SOURCES, OUTPUT(paragraph.LineSpacing)},
-                             {"Line Spacing", LINE_SPACINGS, OUTPUT(paragraph.nLineSpacing)},
-                             {"Alingment def", SOURCES, OUTPUT(paragraph.Alignment)},
-                             {"Alingment", ALIGNMENTS, OUTPUT(paragraph.nAlignment)},
-                             {"Fontname def", SOURCES, OUTPUT(character.OutPutFont)},
-                             text_key("Font0", font, set_font),
-                             text_key("Font1", font, set_font),
-                             text_key("Font2", font, set_font),
-                             text_key("Font3", font, set_font),
-                             text_key("Font4", font, set_font),
-                             {"Character Size", {}, OUTPUT(character.nCharacterSize)},
-                             {"Retain Bold", YES_NO, OUTPUT(character.RetainBold)},
-                             {"Retain Italic", YES_NO, OUTPUT(character.RetainItalic)},
-                             {"Retain Under", YES_NO, OUTPUT(character.RetainUnderline)}});
+    table.add(SettingPart::OUTPUT, {text_key("Text Format", text_format, set_text_format),
+                                    {"Output Level", OUTPUT_LEVELS, output_level, set_output_level},
+                                    {"Paper Size def", SOURCES, OUTPUT(document.PaperSize)},
+                                    {"Paper Size", PAPERS, OUTPUT(document.nPaperSize)},
+                                    {"Orientation", ORIENTATIONS, OUTPUT(document.nOrientation)},
+                                    {"Output Language def", SOURCES, OUTPUT(document.Language)},
+                                    {"Output Language", OUTPUT_LANGUAGES, OUTPUT(document.nLanguage)},
+                                    {"Retain Graphics", GRAPHICS, OUTPUT(document.RetainGraphics)},
+                                    {"Text in Boxes", YES_NO, OUTPUT(document.TextInBoxes)},
+                                    {"Page Margins def", SOURCES, OUTPUT(document.Margins)},
+                                    text_key("Page Margins", margins, set_margins, false),
+                                    {"Retain Page Breaks", YES_NO, OUTPUT(document.RetainpageBreaks)},
+                                    {"Table Method", TABLE_METHODS, OUTPUT(document.TableMethod)},
+                                    {"Space Before def", SOURCES, OUTPUT(paragraph.SpaceBefore)},
+                                    {"Space Before", {}, OUTPUT(paragraph.nSpaceBefore)},
+                                    {"First Line Indent def", SOURCES, OUTPUT(paragraph.ParagraphIndent)},
+                                    {"First Line Indent", {}, OUTPUT(paragraph.nFirstLineIndent)},
+                                    {"Line Spacing def", SOURCES, OUTPUT(paragraph.LineSpacing)},
+                                    {"Line Spacing", LINE_SPACINGS, OUTPUT(paragraph.nLineSpacing)},
+                                    {"Alingment def", SOURCES, OUTPUT(paragraph.Alignment)},
+                                    {"Alingment", ALIGNMENTS, OUTPUT(paragraph.nAlignment)},
+                                    {"Fontname def", SOURCES, OUTPUT(character.OutPutFont)},
+                                    text_key("Font0", font, set_font).with(0),
+                                    text_key("Font1", font, set_font).with(1),
+                                    text_key("Font2", font, set_font).with(2),
+                                    text_key("Font3", font, set_font).with(3),
+                                    text_key("Font4", font, set_font).with(4),
+                                    {"Character Size", {}, OUTPUT(character.nCharacterSize)},
+                                    {"Retain Bold", YES_NO, OUTPUT(character.RetainBold)},
+                                    {"Retain Italic", YES_NO, OUTPUT(character.RetainItalic)},
+                                    {"Retain Under", YES_NO, OUTPUT(character.RetainUnderline)}});
 }
 
-void add_spelling(std::vector<SettingKey> &keys)
+void add_spelling(Table &table)
 {
-    keys.insert(keys.end(), {text_key("Spelling Language", spelling_language, set_spelling_language, false),
-                             {"Spell Checking", YES_NO, BEHIND(uint32_t, OcrGetSpell, OcrSetSpell)},
-                             {"Correction", YES_NO, BEHIND(uint32_t, OcrGetCorrection, OcrSetCorrection)},
-                             {"Suspection Level", {}, BEHIND(uint32_t, OcrGetSuspect, OcrSetSuspect)},
-                             text_key("User Dictionary", user_dictionary, set_user_dictionary),
-                             text_key("Default Section", default_section, set_default_section),
-                             text_key("Vertical Dictionary", vertical_dictionary, set_vertical_dictionary)});
+    table.add(SettingPart::SPELLING, {text_key("Spelling Language", spelling_language, set_spelling_language, false),
+                                      {"Spell Checking", YES_NO, BEHIND(uint32_t, OcrGetSpell, OcrSetSpell)},
+                                      {"Correction", YES_NO, BEHIND(uint32_t, OcrGetCorrection, OcrSetCorrection)},
+                                      {"Suspection Level", {}, BEHIND(uint32_t, OcrGetSuspect, OcrSetSuspect)},
+                                      text_key("User Dictionary", user_dictionary, set_user_dictionary),
+                                      text_key("Default Section", default_section, set_default_section),
+                                      text_key("Vertical Dictionary", vertical_dictionary, set_vertical_dictionary)});
 }
 
-constexpr const char *MODULES[] = {"Omnifont Ocr", "Decomposition", "9 Pin Dot Matrix Ocr",
-                                   "Bar Code Ocr", "Omr",           "Icr",
-                                   "CHR",          "ATM",           "TXT",
-                                   "Spelling",     "Scanning",      "Icr2",
-                                   "Braille",      "MText",         "Matrix Matching",
-                                   "2D Barcode"};
-
-// One for each language number. Six of them are called by their neighbour's name: files have them so.
-constexpr const char *LANGUAGES[] = {"English",
-                                     "German",
-                                     "French",
-                                     "Dutch",
-                                     "Norwegian",
-                                     "Swedish",
-                                     "Finnish",
-                                     "Danish",
-                                     "Icelandic",
-                                     "Portuquese",
-                                     "Spanish",
-                                     "Catalonian",
-                                     "Italian",
-                                     "Maltese",
-                                     "Greek",
-                                     "Polish",
-                                     "Czech",
-                                     "Slovak",
-                                     "Hungarian",
-                                     "Sloven",
-                                     "Croatian",
-                                     "Romanian",
-                                     "Albanian",
-                                     "Turkish",
-                                     "Estonian",
-                                     "Latvian",
-                                     "Lithuanian",
-                                     "Esperanto",
-                                     "Serbian (Cyrillic)",
-                                     "Macedonian (Cyrillic)",
-                                     "Moldavian (Cyrillic)",
-                                     "Bulgarian (Cyrillic)",
-                                     "Bjelorussian (Cyrillic)",
-                                     "Ukrainian (Cyrillic)",
-                                     "Russian (Cyrillic)",
-                                     "African",
-                                     "Aymara",
-                                     "Basque",
-                                     "Bemba",
-                                     "Blackfoot",
-                                     "Breton",
-                                     "Brazilian",
-                                     "Bugotu",
-                                     "Chamorro",
-                                     "Chechen",
-                                     "Chuana or Tswana",
-                                     "Corsican",
-                                     "Crow",
-                                     "Eskimo",
-                                     "Faroese",
-                                     "Fijian",
-                                     "Frisian",
-                                     "Friulian",
-                                     "Gaelic Irish",
-                                     "Gaelic Scottish",
-                                     "Ganda or Luganda",
-                                     "Guarani",
-                                     "Hani",
-                                     "Hawaiian",
-                                     "Ido",
-                                     "Indonesian",
-                                     "Interlingua",
-                                     "Kabardian",
-                                     "Kasub",
-                                     "Kawa",
-                                     "Kikuyu",
-                                     "Kongo",
-                                     "Kpelle",
-                                     "Kurdish",
-                                     "Lappish",
-                                     "Latin",
-                                     "Luba",
-                                     "Luxembourgian",
-                                     "Malagasy",
-                                     "Malay",
-                                     "Malinke",
-                                     "Maori",
-                                     "Mayan",
-                                     "Miao",
-                                     "Minankabaw",
-                                     "Mohawk",
-                                     "Nahuat",
-                                     "Nyanja",
-                                     "Occidental",
-                                     "Ojibway",
-                                     "Papiamento",
-                                     "Pidgin English",
-                                     "Provencal",
-                                     "Quechua",
-                                     "Rhaetic",
-                                     "Romany",
-                                     "Ruanda",
-                                     "Rundi",
-                                     "Samoan",
-                                     "Shona",
-                                     "Sioux",
-                                     "Somali",
-                                     "Sotho",
-                                     "Sundanese",
-                                     "Suto or Sesuto",
-                                     "Swahili",
-                                     "Swazi",
-                                     "Tagalog",
-                                     "Tahitian",
-                                     "Tinpo",
-                                     "Tongan",
-                                     "Tun",
-                                     "Visayan",
-                                     "Welsh",
-                                     "Wend or Sorbian",
-                                     "Wolof",
-                                     "Xhosa",
-                                     "Zapotec",
-                                     "Zulu"};
-static_assert(std::size(LANGUAGES) == ZOV_LANGUAGES);
-
-constexpr const char *RESIDENCY[] = {"mMTX", "mKEL", "mDOT",    "mBAR",  "mOMR", "mHNR", "mRER",   "mBRA",
-                                     "mMAT", "mSEA", "mPLUS2W", "mDCMP", "mGLK", "mASN", "mPLUS3W"};
-constexpr const char *ENGINE_TEXTS[] = {
-    "KELSpecParams", "DecompSpecParams", "DotSpecParams", "BarSpecParams",  "OmrSpecParams",     "HnrSpecParams",
-    "RerSpecParams", "BrailSpecParams",  "MatSpecParams", "SeaSpecParams",  "MtxSpecParams",     "SplSpecParams",
-    "PiiSpecParams", "PirSpecParams",    "AtmSpecParams", "PlusSpecParams", "GlimRokSpecParams", "AsianSpecParams"};
-
-std::vector<SettingKey> all_keys()
+void add_modules(Table &table)
 {
-    std::vector<SettingKey> keys;
-    for (const char *name : MODULES)
-        keys.push_back({name});
-    add_general(keys);
-    add_zone_engines(keys);
-    add_output(keys);
-    add_spelling(keys);
-    keys.insert(keys.end(), {{"Auto"}, {"No"}});
-    for (const char *name : LANGUAGES)
-        keys.push_back({name, YES_NO, language, set_language});
-    keys.insert(keys.end(), {{"AsnLanguage", ASIAN_NAMES, KEPT(asian.language)},
-                             {"AsnOutput Format", ASIAN_FORMATS, KEPT(asian.format)},
-                             {"AsnFull Character Set", YES_NO, KEPT(asian.fullCharacterSet)},
-                             {"AsnDetailed Output in XML", YES_NO, KEPT(asian.detailedXml)},
-                             {"AsnVertPunc", YES_NO, KEPT(asian.verticalPunctuation)}});
+    int32_t number = 0;
     for (const char *name : RESIDENCY)
-        keys.push_back({name, YES_NO, resident, set_resident});
-    for (const char *name : ENGINE_TEXTS)
-        keys.push_back(text_key(name, engine_text, set_engine_text));
-    return keys;
+        table.add(SettingPart::RESIDENCY, SettingKey{name, YES_NO, resident, set_resident}.with(++number));
+    number = 0;
+    for (const EngineText &text : ENGINE_TEXTS)
+        table.add(SettingPart::ENGINE_TEXTS, text_key(text.name, engine_text, set_engine_text).with(number++));
 }
 
 } // namespace
 
 const std::vector<SettingKey> &setting_keys()
 {
-    static const std::vector<SettingKey> &keys = *new std::vector<SettingKey>(all_keys());
+    static const std::vector<SettingKey> &keys = *new std::vector<SettingKey>([] {
+        Table table;
+        add_general(table);
+        for (int32_t language = 0; language < ZOV_LANGUAGES; ++language)
+            table.add(SettingPart::LANGUAGES,
+                      SettingKey{language_key(language), YES_NO, enabled_language, set_language}.with(language));
+        add_zone_engines(table);
+        add_output(table);
+        add_spelling(table);
+        add_modules(table);
+        return table.keys;
+    }());
     return keys;
+}
+
+const SettingKey *engine_text_of(const OModule &module)
+{
+    for (const SettingKey &key : setting_keys())
+        if (key.part == SettingPart::ENGINE_TEXTS && with_engine_text(key) == &module)
+            return &key;
+    return nullptr;
 }
 
 const std::vector<SettingName> &setting_names()

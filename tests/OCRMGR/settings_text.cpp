@@ -121,19 +121,14 @@ TEST_CASE("every setting survives the way through a text into another process")
 {
     start_library();
     std::vector<std::string> lines = CHANGED;
-    const auto switch_over = [&](int32_t first, int32_t last) {
-        for (int32_t key = first; key < last; ++key)
-            lines.push_back(setting_keys()[size_t(key)].name +
-                            (*setting_keys()[size_t(key)].get(key) ? " = No" : " = Yes"));
-    };
-    switch_over(KEY_BARCODES, KEY_MARKS);
-    switch_over(KEY_LANGUAGES, KEY_ASIAN);
+    for (const SettingKey &key : setting_keys())
+        if (key.part == SettingPart::BARCODES || key.part == SettingPart::LANGUAGES)
+            lines.push_back(key.name + (*key.get(key) ? " = No" : " = Yes"));
+        else if (key.part == SettingPart::ENGINE_TEXTS && key.name.substr(0, 2) != "Pi") // plug-ins have none
+            lines.push_back(key.name + " = \"a=1; \"\"b c\"\" " + std::to_string(lines.size()) + "\"");
     for (const char *module : {"MTX", "KEL", "DOT", "BAR", "OMR", "HNR", "RER", "BRA", "MAT", "SEA", "DCMP", "GLK"})
         lines.push_back(std::string("m") + module + " = No");
     lines.insert(lines.end(), {"mPLUS2W = No", "mASN = No", "mPLUS3W = No"}); // the first two are one module
-    for (int32_t key = KEY_ENGINE_TEXTS; key < SETTING_KEYS; ++key)
-        if (setting_keys()[size_t(key)].name.substr(0, 2) != "Pi") // plug-ins have none
-            lines.push_back(setting_keys()[size_t(key)].name + " = \"a=1; \"\"b c\"\" " + std::to_string(key) + "\"");
 
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("settings." + std::to_string(getpid()));
