@@ -16,9 +16,10 @@ import sys
 import tempfile
 from concurrent.futures import ThreadPoolExecutor
 
+from paper.score import right_characters
+
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 BIN = PROJECT / "build/release/bin"
-SCORE = PROJECT.parent / "shared/pages/score"
 KINDS = ["flat", "again", "seen", "undone", "ours", "peer"]
 
 
@@ -32,7 +33,7 @@ def read(image, truth):
     run = subprocess.run([BIN / "recognize", image, text], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     if run.returncode or not text.exists():
         return 0.0
-    return float(subprocess.check_output([SCORE, truth, text], text=True).split()[1])
+    return right_characters(truth, text)
 
 
 def main():

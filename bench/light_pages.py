@@ -15,9 +15,10 @@ import sys
 import tempfile
 from concurrent.futures import ThreadPoolExecutor
 
+from paper.score import right_characters
+
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 BIN = PROJECT / "build/release/bin"
-SCORE = PROJECT.parent / "shared/pages/score"
 KINDS = ["auto", "camera", "sauvola"]
 WANTED, READ_WELL = 30, 0.985
 
@@ -31,7 +32,7 @@ def read(image, truth, text):
     run = subprocess.run([BIN / "recognize", image, text], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     if run.returncode or not text.exists():
         return 0.0
-    return float(subprocess.check_output([SCORE, truth, text], text=True).split()[1])
+    return right_characters(truth, text)
 
 
 def candidates(pages):

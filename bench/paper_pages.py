@@ -14,8 +14,8 @@
 A set is a folder of images, each with its text as printed, NAME.txt, beside it, and NAME.lang where it is not in English (the
 language's name here and in the open engine, "german deu"): magazine/train, magazine/held, everyday/train, everyday/held,
 designed/train, designed/held, languages/train, languages/held, or any other. Nothing is tuned on what is held back.
-PAPER_PAGES names another place than /tmp/pages-paper. Needs the packages weasyprint, python3-numpy and poppler-utils, and
-../shared/pages/score, whose rules hold here; run it with Debian's own python3.
+PAPER_PAGES names another place than /tmp/pages-paper. Needs the packages weasyprint, python3-numpy and poppler-utils; run it
+with Debian's own python3.
 """
 import argparse
 import os

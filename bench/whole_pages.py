@@ -12,6 +12,8 @@ import sys
 import tempfile
 import time
 
+from paper.score import right_characters
+
 ROUNDS = 5
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 PAGES = PROJECT.parent / "shared" / "pages"
@@ -28,16 +30,16 @@ def run(command):
     return time.monotonic() - start, usage.ru_maxrss / 1024
 
 
-def right_characters(image, text):
+def share_of_characters(image, text):
     truth = image.with_suffix(".txt")
-    if not truth.exists() or not (PAGES / "score").exists():
-        return "    "
-    return subprocess.check_output([PAGES / "score", truth, text], text=True).split()[1][:5]
+    return f"{right_characters(truth, text):.3f}" if truth.exists() else "    "
 
 
 def main():
     images = [pathlib.Path(name) for name in sys.argv[1:]] or sorted(
-        path for path in PAGES.iterdir() if path.suffix in (".tif", ".png", ".jpg"))
+        path for path in PAGES.glob("*") if path.suffix in (".tif", ".png", ".jpg"))
+    if not images:
+        sys.exit(f"Name the images of some pages: there are none in {PAGES}.")
     with tempfile.TemporaryDirectory() as folder:
         ours, theirs = f"{folder}/ours.txt", f"{folder}/theirs"
         print("| page | characters | seconds | peak MiB | open program: characters | seconds | ratio |")
@@ -47,8 +49,8 @@ def main():
             peer = ["tesseract", str(image), theirs]
             rounds = [(run(host), run(peer)) for _ in range(ROUNDS)]
             (seconds, memory), (peer_seconds, _) = (min(column) for column in zip(*rounds))
-            print(f"| {image.name} | {right_characters(image, ours)} | {seconds:.2f} | {memory:.0f} "
-                  f"| {right_characters(image, theirs + '.txt')} | {peer_seconds:.2f} | {peer_seconds / seconds:.1f} |")
+            print(f"| {image.name} | {share_of_characters(image, ours)} | {seconds:.2f} | {memory:.0f} "
+                  f"| {share_of_characters(image, theirs + '.txt')} | {peer_seconds:.2f} | {peer_seconds / seconds:.1f} |")
 
 
 if __name__ == "__main__":
