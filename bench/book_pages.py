@@ -12,6 +12,8 @@ import sys
 
 from PIL import Image, ImageChops, ImageFilter
 
+from paper.usage import wants
+
 KINDS = ("white", "fold", "off", "empty", "turned")
 
 
@@ -50,6 +52,7 @@ def spread(kind, left, right, chance):
 
 
 def main():
+    wants(__doc__, 2)
     folder = pathlib.Path(sys.argv[1])
     folder.mkdir(parents=True, exist_ok=True)
     chance = random.Random(7)

@@ -142,8 +142,11 @@ void write(const std::string &name, Pix *pix) { pixWrite(name.c_str(), pix, IFF_
 
 int main(int count, char **arguments)
 {
-    if (count < 2)
+    if (count < 2) {
+        std::fputs("Usage: bench_camera FOLDER [FIRST STEP [OUT]]; FOLDER is what bench/layout_pages.py writes.\n",
+                   stderr);
         return 2;
+    }
     cv::setNumThreads(1);
     setLeptDebugOK(0);
     setMsgSeverity(L_SEVERITY_NONE);

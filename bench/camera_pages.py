@@ -17,6 +17,7 @@ import tempfile
 from concurrent.futures import ThreadPoolExecutor
 
 from paper.score import right_characters
+from paper.usage import wants
 
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 BIN = PROJECT / "build/release/bin"
@@ -37,6 +38,7 @@ def read(image, truth):
 
 
 def main():
+    wants(__doc__, 1)
     pages = pathlib.Path(sys.argv[1])
     first, step = (sys.argv[2:4] + ["0", "5"])[:2] if len(sys.argv) > 3 else ("0", "5")
     with tempfile.TemporaryDirectory(dir=os.environ.get("TMPDIR", "/tmp")) as name:

@@ -118,8 +118,10 @@ int speed(const char *file)
 
 int main(int count, char **arguments)
 {
-    if (count != 3)
+    if (count != 3) {
+        std::fputs("This bench is run by bench/code_pages.py.\n", stderr);
         return 2;
+    }
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
     const int result = std::strcmp(arguments[1], "speed") ? score(arguments[2]) : speed(arguments[2]);

@@ -7,6 +7,7 @@
 
 #include "output.h"
 #include "rounds.h"
+#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace {
@@ -89,10 +90,7 @@ void measure_all(const std::string &folder)
 
 int main()
 {
-    if (!std::filesystem::exists(PAGES)) {
-        std::printf("no pages to read\n");
-        return 0;
-    }
+    bench::scanned_pages();
     std::string folder = (std::filesystem::temp_directory_path() / "bench_documents").string();
     std::filesystem::create_directories(folder);
     ZovInit(0);

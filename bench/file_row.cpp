@@ -12,6 +12,7 @@
 #include "imgapi.h"
 #include "ocr.h"
 #include "rounds.h"
+#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace fs = std::filesystem;
@@ -31,11 +32,7 @@ void write_blank_page(const std::string &name)
 
 std::vector<std::string> make_files(int count)
 {
-    std::vector<fs::path> pages;
-    for (const fs::directory_entry &entry : fs::directory_iterator(QV_SHARED_PAGES))
-        if (const std::string type = entry.path().extension(); type == ".tif" || type == ".png" || type == ".jpg")
-            pages.push_back(entry.path());
-    std::sort(pages.begin(), pages.end());
+    const std::vector<fs::path> pages = bench::scanned_pages();
     std::vector<std::string> files;
     for (int i = 0; i < count; ++i) {
         const fs::path &page = pages[size_t(i) % pages.size()];

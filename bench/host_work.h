@@ -10,17 +10,19 @@
 #include <unistd.h>
 #include <vector>
 
+#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace host {
 
 namespace fs = std::filesystem;
 
-inline std::string folder;                                          // of this process alone
+inline std::string folder; // of this process alone
 inline const std::string pages = std::string(QV_SHARED_PAGES) + '/';
 
 inline void make_folder()
 {
+    bench::scanned_pages();
     folder = fs::temp_directory_path() / ("host-calls-" + std::to_string(getpid())) / "";
     fs::create_directories(folder);
     std::ofstream(folder + "dll.conf") << "test\n";
@@ -110,7 +112,7 @@ inline constexpr const char *PRINT = "phototest.tif", *COLOUR = "lucasta.047.jpg
 
 struct Work {
     const char *name;
-    std::function<HIMG()> page;                    // made ready without disturbance
+    std::function<HIMG()> page;                   // made ready without disturbance
     std::function<ZOVERR(HIMG, uint64_t &)> work; // tells a sum of what came out
 };
 
@@ -189,7 +191,8 @@ inline const std::vector<Work> WORKS = {
      [](HIMG, uint64_t &result) {
          const std::string document = folder + "pages.html";
          ZovSetImgFileName((pages + PRINT).c_str());
-         const ZOVERR code = ZovProcessPages(document.c_str(), [](int32_t) { return 0; }, nullptr);
+         const ZOVERR code = ZovProcessPages(
+             document.c_str(), [](int32_t) { return 0; }, nullptr);
          result = sum_of_file(document);
          return code;
      }},

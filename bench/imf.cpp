@@ -24,6 +24,7 @@
 #include "imgapi.h"
 #include "qvkit/codecs.h"
 #include "rounds.h"
+#include "scanned_pages.h"
 
 namespace {
 
@@ -226,22 +227,15 @@ void bench_file(const std::string &path, const std::string &name)
 
 int main(int count, char **arguments)
 {
-    const std::filesystem::path folder = count > 1 ? arguments[1] : QV_SHARED_PAGES;
-    if (!std::filesystem::exists(folder)) {
-        std::printf("no pages in %s\n", folder.c_str());
-        return 0;
-    }
+    const std::vector<std::filesystem::path> pages = bench::scanned_pages(count > 1 ? arguments[1] : QV_SHARED_PAGES);
     TIFFSetWarningHandler(nullptr);
     ImfEL(1);
     const std::string work = std::filesystem::temp_directory_path() / ("bench-imf-" + std::to_string(std::rand()));
-    std::vector<std::filesystem::path> pages(std::filesystem::directory_iterator(folder), {});
-    std::sort(pages.begin(), pages.end());
     for (const std::filesystem::path &page : pages)
         if (page.extension() == ".tif")
             bench_codecs(page, work);
     for (const std::filesystem::path &page : pages)
-        if (page.extension() == ".tif" || page.extension() == ".jpg" || page.extension() == ".png")
-            bench_file(page, page.filename());
+        bench_file(page, page.filename());
     std::filesystem::remove(work);
     std::filesystem::remove(work + ".out");
 }

@@ -100,8 +100,10 @@ void write(const std::string &name, CImage &image)
 
 int main(int count, char **arguments)
 {
-    if (count < 4)
+    if (count < 4) {
+        std::fputs("This bench is run by bench/light_pages.py.\n", stderr);
         return 2;
+    }
     cv::setNumThreads(1);
     const int number = std::atoi(arguments[1]);
     const std::string out = arguments[3];

@@ -16,6 +16,7 @@ import tempfile
 from concurrent.futures import ThreadPoolExecutor
 
 from paper.score import right_characters
+from paper.usage import wants
 
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
 BIN = PROJECT / "build/release/bin"
@@ -42,6 +43,7 @@ def candidates(pages):
 
 
 def main():
+    wants(__doc__, 1)
     pages, more = pathlib.Path(sys.argv[1]), sys.argv[2:]
     held = more[:1] == ["held"]
     more = more[1:] if held else more

@@ -22,6 +22,8 @@ from pathlib import Path
 import numpy
 from PIL import Image, ImageFilter
 
+from paper.usage import wants
+
 PROJECT = Path(__file__).resolve().parent.parent
 BIN = Path(os.environ.get("BIN", PROJECT / "build/release/bin"))
 COLOURS = """44546a 4472c4 ed7d31 a5a5a5 ffc000 5b9bd5 70ad47 0563c1 954f72
@@ -168,6 +170,7 @@ def recognize(picture):
 
 
 def main():
+    wants(__doc__, 1)
     folder, held = Path(sys.argv[1]), sys.argv[2:] == ["held"]
     folder.mkdir(parents=True, exist_ok=True)
     pdf = set_pages(folder)

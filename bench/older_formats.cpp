@@ -11,6 +11,7 @@
 #include "ATMTXT/intermediate/intermediate_file.h"
 #include "output.h"
 #include "rounds.h"
+#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace {
@@ -88,15 +89,12 @@ int main()
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
     std::vector<std::string> pages;
-    for (const auto &entry : fs::directory_iterator(QV_SHARED_PAGES)) {
-        const std::string ending = entry.path().extension();
-        if (ending != ".tif" && ending != ".jpg" && ending != ".png")
-            continue;
-        pages.push_back(recognise(entry.path(), result));
+    for (const fs::path &page : bench::scanned_pages()) {
+        pages.push_back(recognise(page, result));
         if (pages.back().empty())
             pages.pop_back();
         else
-            take_apart(entry.path().filename(), result, other);
+            take_apart(page.filename(), result, other);
     }
     std::ofstream stream(all, std::ios::binary);
     for (size_t i = 0; i < MANY_PAGES && !pages.empty(); ++i)

@@ -13,6 +13,7 @@
 #include "imf.h"
 #include "imgapi.h"
 #include "rounds.h"
+#include "scanned_pages.h"
 
 namespace {
 
@@ -48,10 +49,10 @@ int main(int count, char **arguments)
     fs::create_directories(folder);
     std::vector<std::string> files(arguments + 1, arguments + count);
     if (files.empty())
-        for (const fs::directory_entry &page : fs::directory_iterator(QV_SHARED_PAGES))
-            if (page.path().extension() == ".tif") {
-                files.push_back(folder + "/" + page.path().stem().string() + ".pdf");
-                if (std::system(("tiff2pdf -o " + files.back() + " " + page.path().string() + " 2>/dev/null").c_str()))
+        for (const fs::path &page : bench::scanned_pages())
+            if (page.extension() == ".tif") {
+                files.push_back(folder + "/" + page.stem().string() + ".pdf");
+                if (std::system(("tiff2pdf -o " + files.back() + " " + page.string() + " 2>/dev/null").c_str()))
                     files.pop_back();
             }
     for (const std::string &file : files) {

@@ -20,10 +20,14 @@ from pathlib import Path
 
 import numpy
 from PIL import Image
-from sklearn.ensemble import GradientBoostingClassifier
-from sklearn.model_selection import GroupKFold
 
 from paper import beside, scan
+
+try:
+    from sklearn.ensemble import GradientBoostingClassifier
+    from sklearn.model_selection import GroupKFold
+except ImportError:
+    sys.exit("This bench wants the package python3-sklearn.")
 
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
 LAYOUT = Path("/tmp/pages-layout")

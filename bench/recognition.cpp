@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "rounds.h"
+#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace {
@@ -72,7 +73,7 @@ void print_score(const char *who, const std::string &page, const std::string &te
     std::ofstream(file) << text;
     std::printf("    %-5s ", who);
     std::fflush(stdout);
-    if (std::system((PAGES + "/score " + PAGES + "/" + page + ".txt " + file).c_str()) != 0)
+    if (std::system((std::string(QV_SCORE) + " " + PAGES + "/" + page + ".txt " + file).c_str()) != 0)
         std::printf("no score\n");
     std::filesystem::remove(file);
 }
@@ -115,10 +116,7 @@ void compare_page(const std::string &page, const char *ending, int32_t resolutio
 
 int main()
 {
-    if (!std::filesystem::exists(PAGES)) {
-        std::printf("no pages to read\n");
-        return 0;
-    }
+    bench::scanned_pages();
     ZovInit(0);
     {
         tesseract::TessBaseAPI peer;

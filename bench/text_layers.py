@@ -16,6 +16,7 @@ from collections import Counter
 from pathlib import Path
 
 from paper.score import score
+from paper.usage import wants
 
 BIN = Path(os.environ.get("BIN", Path(__file__).resolve().parent.parent / "build/release/bin"))
 WORDS = [word for word in (line.split("/")[0] for line in open("/usr/share/hunspell/en_US.dic", encoding="utf-8"))
@@ -69,6 +70,7 @@ def read(folder, files):
 
 
 def main():
+    wants(__doc__, 1)
     folder, images = Path(sys.argv[1]), [Path(name) for name in sys.argv[2:]]
     folder.mkdir(parents=True, exist_ok=True)
     read(folder, tables(folder))

@@ -11,6 +11,8 @@ import sys
 import unicodedata
 from collections import Counter
 
+from paper.usage import wants
+
 READINGS = ("core", "page", "third", "voted")
 PLAIN = str.maketrans({"‘": "'", "’": "'", "“": '"', "”": '"', "–": "-", "—": "-", "−": "-", "·": "•", "*": "•", "●": "•"})
 
@@ -23,6 +25,7 @@ def words(path):
 
 
 def main():
+    wants(__doc__, 1)
     folder = pathlib.Path(sys.argv[1])
     totals = Counter()
     print("| page | words | wrong: core | page engine | third | vote | mended | broken |")

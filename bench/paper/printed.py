@@ -1,14 +1,18 @@
 """Prints web pages; their text lies in the PDF in the order of their source."""
 import base64
 import re
+import sys
 import zlib
 from pathlib import Path
 
-from selenium import webdriver
-from selenium.common.exceptions import WebDriverException as Failed
-from selenium.webdriver.chrome.service import Service
-
 from . import filled
+
+try:
+    from selenium import webdriver
+    from selenium.common.exceptions import WebDriverException as Failed
+    from selenium.webdriver.chrome.service import Service
+except ImportError:
+    sys.exit("This bench wants the packages python3-selenium and chromium-driver.")
 
 PREPARE = Path(__file__).with_suffix(".js").read_text()
 ARGUMENTS = [*"--headless --no-sandbox --disable-gpu --allow-file-access-from-files".split(),
