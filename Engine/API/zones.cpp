@@ -160,7 +160,7 @@ ZOVERR ZovLoadZones(HIMG image, const char *file)
 {
     ZovTrace(TRACE_LINE, "ZovLoadZones(HIMG = %p,LPCSTR = %s)\n", image, TraceStr(file));
     ZOVERR code = ZoneLoadZones(image, file);
-    return TraceReturn(code == ZOV_OK ? code : ZoneLoadZones2(image, file)); // the older form of the file
+    return TraceReturn(code == ZOV_OK ? code : ZoneLoadZones2(image, file)); // the short form of the file
 }
 
 ZOVERR ZovSetDefaultFillingMethod(int32_t method)

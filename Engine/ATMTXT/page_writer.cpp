@@ -106,7 +106,7 @@ private:
     void write_places(const char *tag, const std::vector<RECT> &places)
     {
         for (const RECT &place : places) {
-            records_.begin(tag); // older readers pass over it
+            records_.begin(tag); // readers that do not know it pass over it
             records_.twips(place);
             records_.end();
         }
@@ -115,7 +115,7 @@ private:
     void write_shades()
     {
         for (const Shade &shade : page_.shades) {
-            records_.begin(ATM_SHADE); // older readers pass over it
+            records_.begin(ATM_SHADE); // readers that do not know it pass over it
             records_.twips(shade.rect);
             records_.number(int(shade.color));
             records_.number(shade.lightPrint);
@@ -192,7 +192,7 @@ private:
         for (int c = first; c < end; ++c)
             records_.twips(page_.cells[size_t(c)].rect.right - page_.cells[size_t(c)].rect.left);
         records_.end();
-        records_.begin(ATM_RULES); // older readers pass over it
+        records_.begin(ATM_RULES); // readers that do not know it pass over it
         for (int c = first; c < end; ++c)
             records_.number(page_.cells[size_t(c)].rules);
         records_.end();

@@ -383,14 +383,16 @@ void run(Context &c, const Step (&steps)[COUNT])
 {
     for (const Step &step : steps) {
         stop_point();
-        if (step.when(c) && StepRuns(step.name))
-            step.run(c);
+        if (step.when(c))
+            RunStep(step.name, c, step.run);
     }
 }
 
 ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 {
-    return StepRuns("RunTablePasses") ? RunTablePasses(c, oneZone, force) : ZOV_OK;
+    ZOVERR code = ZOV_OK;
+    RunStep("RunTablePasses", c, [&](Context &) { code = RunTablePasses(c, oneZone, force); });
+    return code;
 }
 
 void order_as_found(Context &c)

@@ -156,8 +156,8 @@ bool run_pass(Context &c, bool second)
         b.passFlags = 0;
     for (const Step &step : STEPS) {
         stop_point();
-        if (step.when(c, second) && StepRuns(step.name))
-            step.run(c);
+        if (step.when(c, second))
+            RunStep(step.name, c, step.run);
     }
     if (!c.overflow && c.blockCount - c.firstWorking < TOO_MANY_BLOCKS)
         return false;

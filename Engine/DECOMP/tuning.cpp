@@ -11,6 +11,7 @@ namespace decomp {
 
 namespace {
 std::atomic<const char *> gLeftOut;
+std::atomic<void (*)(const char *, const Context &)> gWatch;
 }
 
 void LeaveOutStep(const char *name) { gLeftOut = name; }
@@ -19,6 +20,14 @@ bool StepRuns(const char *name)
 {
     const char *leftOut = gLeftOut;
     return !leftOut || std::strcmp(leftOut, name) != 0;
+}
+
+void WatchSteps(void (*watch)(const char *, const Context &)) { gWatch = watch; }
+
+void StepDone(const char *step, const Context &c)
+{
+    if (const auto watch = gWatch.load())
+        watch(step, c);
 }
 
 std::vector<const char *> StepNames()

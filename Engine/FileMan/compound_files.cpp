@@ -27,7 +27,7 @@ _FM_ERROR MapError(cfb::Failure failure)
     switch (failure) {
     case cfb::Failure::NOT_FOUND: return FM_NOT_FOUND;
     case cfb::Failure::EXISTS:
-    case cfb::Failure::FOREIGN: return FM_EXISTS; // as a file that is no compound file has always been told
+    case cfb::Failure::FOREIGN: return FM_EXISTS; // the file is no compound file
     case cfb::Failure::ACCESS: return FM_ACCESS_DENIED;
     case cfb::Failure::BUSY: return FM_SHARE_VIOLATION;
     case cfb::Failure::NAME: return FM_INVALID_NAME;
@@ -350,7 +350,7 @@ private:
         });
     }
 
-    // Nobody can keep others from writing and write himself: such a mode has never been valid here.
+    // Nobody can keep others from writing and write himself.
     void checkFlags(uint32_t mode, CFMError &record) const
     {
         if (mode & (FM_WRITE | FM_READ_WRITE) && mode & FM_DENY_WRITE)

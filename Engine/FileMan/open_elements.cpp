@@ -133,7 +133,7 @@ std::vector<std::string> CFileRegister::OpenStreamsIn(const std::string &storage
     return streams;
 }
 
-// A reader who also writes passes one who denies reading; older hosts rely on it.
+// A reader who also writes passes one who denies reading.
 bool CFileRegister::GrantAccess(const std::string &key, uint32_t mode) const
 {
     const std::lock_guard guard(mutex_);

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <optional>
 
-constexpr double PI = 3.14159265359; // as all older measurements have it
+constexpr double PI = 3.14159265359; // so rounded everywhere, lest angles differ in their last digits
 constexpr double DEGREE = PI / 180;
 
 constexpr double NO_ANGLE = DBL_MAX;

@@ -71,7 +71,7 @@ constexpr Setting SETTINGS[] = {
     named("Interpolation", YES_NO, ImgSetInterpolation, ImgGetInterpolation),
     named("DeskewPadding", PADDINGS, ImgSetDeskewPaddingValue, ImgGetDeskewPaddingValue),
     named("Despeckle", YES_NO, ImgSetDespeckle, ImgGetDespeckle),
-    {"Keep Grayscale Images", nullptr, 0, nullptr, nullptr}, // of older settings files; read over
+    {"Keep Grayscale Images", nullptr, 0, nullptr, nullptr}, // read over
 };
 constexpr int32_t COUNT = int32_t(std::size(SETTINGS));
 

@@ -42,10 +42,10 @@ ZOVAPI ZOVERR ImfGetJPGQuality(int32_t *quality);
 /* The text that new TIFF pages get (null or "": none), and that of the page read last. */
 ZOVAPI ZOVERR ImfSetImageDescription(const char *text);
 ZOVAPI ZOVERR ImfGetImageDescription(char *buffer, size_t size);
-/* 0: one image file at a time in the whole process, as older hosts expect it. Whoever opens a file waits until the one before
- * is closed, ImfStart answers the handle 1, and every damaged line is a failure. 1, at the start: any number of files. */
+/* 0: one image file at a time in the whole process, for hosts that know no handles. Whoever opens a file waits until the one
+ * before is closed, ImfStart answers the handle 1, and every damaged line is a failure. 1, at the start: any number of files. */
 ZOVAPI void ImfSetImfMode(int32_t mode);
-/* Kept for old hosts; without effect. */
+/* Without effect. */
 ZOVAPI void ImfSetTiffMode(int32_t mode);
 
 /* ---- formats ---- */

@@ -84,7 +84,7 @@ ZOVAPI ZOVERR ImgIsEmpty(HIMG image, int32_t *empty);
 ZOVAPI void ReadCurve(const uint8_t *bits, int32_t stride, int32_t x, int32_t y, const int8_t *steps, int32_t count,
                       uint8_t *out);
 typedef struct LINE1 LINE1;
-/* Kept for old hosts: always hands out no lines. */
+/* Always hands out no lines. */
 ZOVAPI void R2(LINE1 **lines, int32_t *count);
 
 /* One hump of a line profile; positions are lines of the rectangle. */

@@ -1,7 +1,8 @@
 // Zone files: "QZ", a zero, the length and the number of the records, the records, and the tables of the zones.
 //
-// Coordinates count 1200 to the inch, so that the zones fit the page scanned at another resolution. Older files are
-// read as well; their letters tell what the records hold. A file without letters holds a number and short records.
+// Coordinates count 1200 to the inch, so that the zones fit the page scanned at another resolution. Files that
+// begin with other letters are read as well; the letters tell what the records hold. A file without letters holds a
+// number and short records.
 #include <algorithm>
 #include <string_view>
 #include <vector>
@@ -9,8 +10,8 @@
 #include "Ground/guard.h"
 #include "Ground/replace_file.h"
 #include "IMG/registry.h"
+#include "OCRMGR/filter_numbers.h"
 #include "OCRMGR/manager_state.h"
-#include "OCRMGR/old_filters.h"
 #include "OCRMGR/zone_record.h"
 #include "OCRMGR/zones.h"
 #include "imgapi.h"
@@ -181,7 +182,7 @@ tagZONE short_zone(const RecordFields &record, const Scale &scale, const tagZONE
     zone.rect = scale.rect(record.half(0), record.half(2), record.half(4), record.half(6));
     zone.seq = int16_t(record.half(8));
     zone.fm = int16_t(record.half(10));
-    zone.filter = filter_of_old_code(int16_t(record.half(12)));
+    zone.filter = filter_of_number(int16_t(record.half(12)));
     zone.type = char(record.byte(14));
     zone.reserved = char(record.byte(15));
     return zone;

@@ -13,8 +13,8 @@
 #include "Ground/guard.h"
 #include "Ground/whole_file.h"
 #include "IMG/registry.h"
+#include "OCRMGR/filter_numbers.h"
 #include "OCRMGR/manager_state.h"
-#include "OCRMGR/old_filters.h"
 #include "OCRMGR/zones.h"
 #include "Platform/ascii.h"
 #include "zonetable.h"
@@ -87,7 +87,7 @@ ZOVERR load_lines(CImage &image, const std::vector<std::string> &lines)
         if (values.size() < VALUES)
             break;
         CZone zone(zone_of(values, {values.begin() + 4, values.end()}));
-        zone.filter = filter_of_old_code(zone.filter);
+        zone.filter = filter_of_number(zone.filter);
         if (lies_on(zone.rect, image))
             if (ZOVERR code = ZoneInsert(image.Handle(), &zone, image.ZoneCount()))
                 return code;

@@ -151,10 +151,10 @@ ZOVERR SpellLoadUD(int16_t handle, const char *file)
 
 ZOVERR SpellCloseUD(int16_t handle) { return SpellLoadUD(handle, nullptr); }
 
-// In the form that contexts have always written.
+// In the form of contexts.
 ZOVERR SpellSaveUD(int16_t handle, const char *file)
 {
-    return recorded(ask(handle, save, file && *file ? file : nullptr, SaveAs::OLDER_SECTIONS, nullptr), file);
+    return recorded(ask(handle, save, file && *file ? file : nullptr, SaveAs::CONTEXTS, nullptr), file);
 }
 
 ZOVERR SpellGetUDState(int16_t handle, uint32_t *changed) { return with(handle, is_changed, changed); }

@@ -16,7 +16,7 @@ namespace spell {
 namespace {
 
 constexpr std::string_view HEADER = "Hollbeck internal user dictionary \n\r",
-                           OLDER_HEADER = "Morvandel internal user dictionary\n\r", SECTION_END = "\r\n\t\t",
+                           CONTEXT_HEADER = "Morvandel internal user dictionary\n\r", SECTION_END = "\r\n\t\t",
                            UTF8_MARK = "\xEF\xBB\xBF", LANGUAGE_LINE = "#LID";
 constexpr size_t LONGEST_LISTED = 63, LONGEST_NAME = 4069, LOOK_AT = 36;
 constexpr char16_t CODES_END = 0x0A0D, SECTION_END_2 = 0x0909, BYTE_ORDER_MARK = 0xFEFF, SWAPPED_MARK = 0xFFFE;
@@ -58,7 +58,7 @@ bool is_text(std::string_view start)
 std::optional<WordFile> kind_of(std::string_view bytes)
 {
     std::string_view start = bytes.substr(0, LOOK_AT);
-    if (start == OLDER_HEADER || start.starts_with(HEADER.substr(0, HEADER.size() - 1)))
+    if (start == CONTEXT_HEADER || start.starts_with(HEADER.substr(0, HEADER.size() - 1)))
         return WordFile::SECTIONS;
     if (are_codes(start))
         return WordFile::CODES;
@@ -338,7 +338,7 @@ ZOVERR read_user_words(const std::string &file, const std::string &codeSet, User
     if (words.kind != WordFile::SECTIONS)
         return read_units(bytes, words);
     std::string_view header = std::string_view(bytes).substr(0, HEADER.size());
-    if (header != HEADER && header != OLDER_HEADER)
+    if (header != HEADER && header != CONTEXT_HEADER)
         return ZOV_SPELL_CHARACTER;
     SectionReader reader(std::string_view(bytes).substr(HEADER.size()));
     while (reader.read(words)) {}
@@ -347,8 +347,8 @@ ZOVERR read_user_words(const std::string &file, const std::string &codeSet, User
 
 ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs format, const std::string &codeSet)
 {
-    if (format == SaveAs::OLDER_SECTIONS)
-        return write_whole_file(file, as_sections(words, OLDER_HEADER));
+    if (format == SaveAs::CONTEXTS)
+        return write_whole_file(file, as_sections(words, CONTEXT_HEADER));
     WordFile kind = format == SaveAs::SECTIONS ? WordFile::SECTIONS
                     : format == SaveAs::BYTES  ? WordFile::BYTES
                     : format == SaveAs::UTF16  ? WordFile::UTF16

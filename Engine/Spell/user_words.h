@@ -10,7 +10,7 @@
 namespace spell {
 
 enum class WordFile { SECTIONS, CODES, BYTES, UTF8, UTF16 };
-enum class SaveAs : uint32_t { SECTIONS, BYTES, UTF16, AS_LOADED, OLDER_SECTIONS };
+enum class SaveAs : uint32_t { SECTIONS, BYTES, UTF16, AS_LOADED, CONTEXTS };
 
 constexpr char DEFAULT_SECTION[] = "[Default]";
 constexpr char DEFAULT_CODE_SET[] = "Windows Ansi";

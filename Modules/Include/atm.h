@@ -36,18 +36,18 @@ inline int TwipsToPixels(int twips, int resolution) { return int(int64_t(twips) 
 
 enum ATM_CONTROL : char { ATM_ESC = 0x1B, ATM_FS = 0x1C, ATM_GS = 0x1D, ATM_RS = 0x1E, ATM_US = 0x1F };
 
-/* Bytes of an image's path. Older readers know 291, and refuse a file with a longer one. */
+/* Bytes of an image's path. Some readers know only 291, and refuse a file with a longer one. */
 constexpr size_t ATM_LONGEST_PATH = 4095;
 
-/* The ruling lines around each cell of a row; sums of what follows. Older files have no such record. */
+/* The ruling lines around each cell of a row; sums of what follows. A file may be without it. */
 constexpr char ATM_RULES[] = "CRL";
 enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RULE_BOTTOM = 8, ATM_RULES_ALL = 15 };
 
-/* The place of a ruling line: left, top, right and bottom. Older files have no such record. */
+/* The place of a ruling line: left, top, right and bottom. A file may be without it. */
 constexpr char ATM_PAGE_RULE[] = "PRL";
 
 /* The place of a bar or panel of another colour than the paper, with text on it, that colour, 0xRRGGBB, and 1 when the text is
- * lighter. Older files have no such record, or end it behind the colour. */
+ * lighter. A file may be without it, or end it behind the colour. */
 constexpr char ATM_SHADE[] = "PSH";
 
 /* The place of a drawing that is no zone, since text stands on it or around it. Older files have no such record. */

@@ -92,7 +92,7 @@ TEST_CASE("saved zones fit the page at another resolution, with their tables")
     CHECK(read(name).size() > 116);
 }
 
-TEST_CASE("older zone files")
+TEST_CASE("zone files with short records")
 {
     Folder folder;
     const std::string name = folder.name + "/old.zon", pixels = words({10, 20, 110, 220});

@@ -169,7 +169,7 @@ TEST_CASE("Several pages are checked at once")
         thread.join();
 }
 
-TEST_CASE("Suspect words are counted, also for callers of the older name")
+TEST_CASE("Suspect words are counted, by either name")
 {
     Start start;
     Check check({"en_US"});

@@ -1,4 +1,4 @@
-// The intermediate file: pages as the older family of converters reads them, in words of page layout.
+// The intermediate file: pages in words of page layout, for the converters that do not read the result file.
 //
 //   ATM2ICF    writes it from a result file
 //   ICF2DOC    lets the format's converter make a document of it

@@ -128,7 +128,7 @@ AtmPage AtmReader::GetPage()
          {&page.fax, &page.inversion, &page.rotation, &page.slope, &page.resolution, &page.width, &page.height,
           &page.rect.left, &page.rect.top, &page.rect.right, &page.rect.bottom, &page.language, &page.zones})
         *field = number();
-    if (page.rotation == 0) // in files of earlier versions
+    if (page.rotation == 0) // says the same
         page.rotation = IMG_ROTATE_NO;
     const int format = number();
     record_end();

@@ -404,8 +404,7 @@ void SplitBlocks(Context &c)
     const int before = c.blockCount;
     for (int round = 0; round < 2 && (round == 0 || c.blockCount != before); ++round)
         for (const Step &step : STEPS)
-            if (StepRuns(step.name))
-                step.run(c);
+            RunStep(step.name, c, step.run);
 }
 
 } // namespace decomp

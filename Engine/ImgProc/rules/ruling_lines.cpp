@@ -113,7 +113,7 @@ ZOVERR ImgSearchLine(CImage *image, const RECT *area, int32_t vertical, tagZOVLI
                           USUAL_JOINING);
 }
 
-// An image in which old versions marked what they found. Nothing is marked any more.
+// Without effect: lines are handed out, not marked in an image.
 void SearchLined(CImage *) {}
 
 void iranykodokt(CImage *image, const RECT *rect, tagZOVLINE **lines, int32_t *count)

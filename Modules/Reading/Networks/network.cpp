@@ -89,7 +89,7 @@ private:
 
     Head read_head()
     {
-        demand(take<int8_t>() == 0); // older files have a number for the kind
+        demand(take<int8_t>() == 0); // else the kind is a number
         Head head;
         head.kind = take_text();
         take<int8_t>(); // both are for training

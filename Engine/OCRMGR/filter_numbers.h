@@ -1,9 +1,9 @@
-// Characters of a zone as older zone files number them.
+// The characters of a zone, which some zone files number instead of naming them by their flags.
 #pragma once
 
 #include "zovtypes.h"
 
-inline int32_t filter_of_old_code(int32_t code)
+inline int32_t filter_of_number(int32_t code)
 {
     switch (code) {
     case 1: return CHR_ALL;
