@@ -50,7 +50,7 @@ constexpr char ATM_PAGE_RULE[] = "PRL";
  * lighter. A file may be without it, or end it behind the colour. */
 constexpr char ATM_SHADE[] = "PSH";
 
-/* The place of a drawing that is no zone, since text stands on it or around it. Older files have no such record. */
+/* The place of a drawing that is no zone, since text stands on it or around it. A file may be without it. */
 constexpr char ATM_DRAWING[] = "PDW";
 
 /* Thrown by the reader. */

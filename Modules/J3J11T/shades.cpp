@@ -8,7 +8,7 @@
 #include "lines.h"
 #include "rects.h"
 
-// Older files don't tell whether the text is white.
+// Not every file tells whether the text is white.
 Panel panel_of(const RECT &place, const std::vector<int> &fields)
 {
     constexpr int DARK = 110; // grey

@@ -6,36 +6,22 @@
 #include <atomic>
 #include <cmath>
 
-#include "accents.h"
-#include "address_signs.h"
 #include "chr.h"
-#include "decimal_points.h"
+#include "corrections.h"
 #include "drawings.h"
-#include "faded_fours.h"
 #include "faint.h"
-#include "figure_shapes.h"
-#include "fractions.h"
 #include "frames.h"
 #include "full_stops.h"
 #include "known_letters.h"
 #include "languages.h"
 #include "leaders.h"
-#include "letter_shapes.h"
 #include "lines.h"
-#include "list_pictures.h"
-#include "list_signs.h"
 #include "medians.h"
-#include "old_figures.h"
 #include "print_sizes.h"
-#include "raised_figures.h"
-#include "repeated_letters.h"
 #include "second_look.h"
-#include "signs.h"
 #include "slant.h"
-#include "spaces.h"
 #include "table.h"
 #include "tick_boxes.h"
-#include "underscores.h"
 
 namespace reading {
 namespace {
@@ -431,25 +417,9 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
-        if (!is_limited(mode.allowed)) {
-            read_repeated_letters(letters, zone.ink, shares[i]);
-            read_overlooked_stops(letters, zone.ink, shares[i]);
-            if (zone.shades->empty())
-                read_faint_tails(letters);
-        }
-        correct_spaces(letters, zone.ink, shares[i]);
-        if (allows_signs(mode.allowed))
-            read_list_sign(letters, zone.ink, shares[i]);
-        correct_signs(letters, mode.allowed);
-        correct_address_signs(letters, mode.allowed);
-        if (mode.allowed.empty() || mode.allowed.find('_') != mode.allowed.npos)
-            read_underscores(letters, *zone.page);
-        const auto figures = [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); };
-        if (!is_limited(mode.allowed)) {
-            correct_accents(letters);
-            read_fractions(letters, zone.ink, shares[i], figures);
-            read_raised_figures(letters, figures);
-        }
+        LineRead read{letters, zone.ink, shares[i], *zone.page, !zone.shades->empty(), mode.allowed,
+                      [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); }};
+        correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)
             line.push_back(finish(letter, zone.rules));
@@ -704,12 +674,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
         return !work_->stopped;
     });
     std::vector<ReadZone> result = work_->result();
-    read_old_figures(page_.jobs, result);
-    read_faded_fours(page_, result);
-    correct_figures(page_, result);
-    correct_doubtful_letters(page_, result);
-    correct_decimal_points(result);
-    read_list_pictures(page_, result);
+    correct_page(page_, result);
     return result;
 }
 

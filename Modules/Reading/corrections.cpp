@@ -1,0 +1,76 @@
+#include "corrections.h"
+
+#include "accents.h"
+#include "address_signs.h"
+#include "decimal_points.h"
+#include "faded_fours.h"
+#include "faint.h"
+#include "figure_shapes.h"
+#include "fractions.h"
+#include "full_stops.h"
+#include "letter_shapes.h"
+#include "list_pictures.h"
+#include "list_signs.h"
+#include "old_figures.h"
+#include "raised_figures.h"
+#include "repeated_letters.h"
+#include "signs.h"
+#include "spaces.h"
+#include "underscores.h"
+
+namespace reading {
+
+namespace {
+
+// When a correction runs. A zone may take a few characters only, and other corrections would bring in more.
+bool always(const LineRead &) { return true; }
+bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
+bool all_letters_in_black(const LineRead &line) { return all_letters(line) && !line.hasShades; }
+bool signs(const LineRead &line) { return allows_signs(line.allowed); }
+bool underscores(const LineRead &line) { return line.allowed.empty() || line.allowed.find('_') != line.allowed.npos; }
+
+struct LineCorrection {
+    bool (*when)(const LineRead &);
+    void (*run)(LineRead &);
+};
+
+constexpr LineCorrection OF_A_LINE[] = {
+    // Letters that are missing come first, so that all others see whole words.
+    {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
+    {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
+    {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},
+    {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
+    {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
+    {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
+    {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
+    {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
+    {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_raised_figures(l.letters, l.read_figures); }},
+};
+
+constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
+    [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
+    read_faded_fours,
+    correct_figures,
+    correct_doubtful_letters,
+    [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },
+    read_list_pictures,
+};
+
+} // namespace
+
+void correct_line(LineRead &line)
+{
+    for (const LineCorrection &correction : OF_A_LINE)
+        if (correction.when(line))
+            correction.run(line);
+}
+
+void correct_page(const PageToRead &page, std::vector<ReadZone> &zones)
+{
+    for (const auto correct : OF_A_PAGE)
+        correct(page, zones);
+}
+
+} // namespace reading

@@ -1,0 +1,32 @@
+// What corrects the letters that the networks read.
+//
+// A correction knows one kind of mistake, tells it by the ink and leaves all other letters as they are. Each has a file of
+// its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. What changes a
+// picture before it is read, or reads it once more, stands in second_look.h; which words the dictionary prefers, in
+// listed_words.h.
+#pragma once
+
+#include <functional>
+
+#include "page.h"
+#include "place.h"
+
+namespace reading {
+
+// A line that was read, and the ink that it was read from.
+struct LineRead {
+    std::vector<PlacedLetter> &letters;
+    const Ink &ink;
+    const std::vector<uint32_t> &blobs; // those of the line
+    const Bitmap &page;
+    bool hasShades;                                                     // of the page; else it is black and white
+    const std::string &allowed;                                         // characters; all when empty
+    std::function<std::vector<PlacedLetter>(const Box &)> read_figures; // in a place of the line, by themselves
+};
+
+void correct_line(LineRead &line);
+
+// What only the lines around a letter tell.
+void correct_page(const PageToRead &page, std::vector<ReadZone> &zones);
+
+} // namespace reading
