@@ -2,10 +2,11 @@
 //
 //   bench_layout_steps FOLDER IMAGE [PAGE]
 //
-// draws the blocks after each step that changed them as FOLDER/NN-STEP.png (blue: text, green: tables with their cells, red:
-// pictures, grey: ruling lines and boxes), and the page's zones, numbered in reading order, as FOLDER/zones.png. The function
-// of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won that
-// DECOMP/real_pages/steady_blocks.h speaks of.
+// names the steps in their order, and draws the blocks after each one that changed them as FOLDER/NN-STEP.png (blue: text, green:
+// tables with their cells, red: pictures, grey: ruling lines and boxes). Orange is the white between columns that was found
+// before (Context::alleys), across which nothing may be joined. FOLDER/zones.png has the page's zones, numbered in reading order.
+// The function of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won
+// that DECOMP/real_pages/steady_blocks.h speaks of.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -27,7 +28,8 @@ enum COLOUR : l_uint32 {
     TEXT_COLOUR = 0x0040ff00,
     TABLE_COLOUR = 0x00a00000,
     PICTURE_COLOUR = 0xff000000,
-    RULE_COLOUR = 0x90909000
+    RULE_COLOUR = 0x90909000,
+    ALLEY_COLOUR = 0xff900000
 };
 
 fs::path gFolder;
@@ -83,6 +85,7 @@ public:
                         colour, 1);
         outline(rect, colour, 3);
     }
+    void add_alley(const RECT &rect) { outline(rect, ALLEY_COLOUR, 2); }
     void number(const RECT &rect, int number)
     {
         static L_BMF *const font = bmfCreate(nullptr, 20);
@@ -111,6 +114,8 @@ std::string state_of(const Context &c)
         for (const int32_t side : {r.left, r.top, r.right, r.bottom})
             state += std::to_string(side) + ' ';
     };
+    for (const decomp::Alley &alley : c.alleys)
+        add(alley.rect);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active) {
             state += b.type;
@@ -129,11 +134,17 @@ void draw_step(const char *step, const Context &c)
     static int number = 0;
     if (!gPage.context)
         gPage.take(c);
-    std::string now = &c == gPage.context ? state_of(c) : last;
-    if (now == last)
+    if (&c != gPage.context)
         return;
+    std::string now = state_of(c);
+    if (now == last) {
+        std::printf("   %s changed nothing\n", step);
+        return;
+    }
     last = std::move(now);
     Drawing drawing(1);
+    for (const decomp::Alley &alley : c.alleys)
+        drawing.add_alley(alley.rect);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active)
             drawing.add(b.rect, b.table, b.type);

@@ -14,6 +14,10 @@ namespace decomp {
 
 void ReportDecompProgress(Context &, int percent = -1);
 
+// ---- what the page shows before it is cut into blocks: words, rows, the white between columns ----
+// The step "FindAlleys" is find_alleys() in flow.cpp; it makes Context::words and what follows it there. Columns that are
+// merged though white stands between them have no alley in Context::alleys: alleys.h.
+
 // ---- leading blocks: leading_blocks.cpp ----
 void GatherLeadingBlocks(Context &); // rules, boxes and pictures to the leading region
 void MergePictures(Context &);       // border strips dropped, pictures joined with what they cover

@@ -1,8 +1,14 @@
 // The settings of recognition as lines of a text: how each is called, what its values are called, who reads and who
 // keeps it. settings_text.cpp writes and reads the lines.
 //
-// A new setting is a row in the table of setting_keys.cpp, in the part of the text that it belongs to. It is written and read
-// as soon as it stands there, and a text without it leaves it as it is.
+// A new setting wants
+//   a field        in manager_state.h when only the recognition manager reads it, in engine_settings.h when an engine does, in
+//                  Ground/recognition_settings.h when a room below does
+//   its usual value in OcrDefaultSettings (start.cpp)
+//   a row          in the table of setting_keys.cpp, beside its kin: it is written and read as soon as it stands there, and a
+//                  text without it leaves it as it is
+//   a pair of functions in ocr.h, when hosts also set it by a call
+//   a line         in tests/OCRMGR/settings_text.cpp
 #pragma once
 
 #include <optional>
@@ -16,13 +22,13 @@ class OModule;
 
 // The parts of the text. Their keys are written in the order of the table.
 enum class SettingPart {
-    CHARACTERS,
-    LAYOUT,
-    DECOMPOSITION,
-    CORE,
-    ENGINES,
+    CHARACTERS,    // what may come out of all engines
+    LAYOUT,        // how zones and tables are found
+    DECOMPOSITION, // of the module that finds them
+    CORE,          // the engine for machine print
+    ENGINES,       // which of them read, and how long
     LANGUAGES,
-    RESIDENCY,
+    RESIDENCY, // modules that stay loaded
     HANDPRINT,
     HANDPRINT2,
     BARCODES,

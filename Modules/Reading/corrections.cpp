@@ -39,10 +39,12 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
+    // From here on words are known (startsWord).
     {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
+    // Then what is told beside letters that are right.
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},

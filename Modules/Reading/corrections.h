@@ -3,7 +3,8 @@
 // A correction knows one kind of mistake, tells it by the ink and leaves all other letters as they are. Each has a file of
 // its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. What changes a
 // picture before it is read, or reads it once more, stands in second_look.h; which words the dictionary prefers, in
-// listed_words.h.
+// listed_words.h. The networks prefer such words as well, so look first at what reaches correct_line(). Tests read drawn
+// lines: tests/OCRMGR/letters_of_pages.cpp.
 #pragma once
 
 #include <functional>

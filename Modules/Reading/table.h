@@ -14,7 +14,7 @@ namespace reading {
 std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution);
 
 // The ink of each column, from left to right, without what is left of ruling lines. A cell that is wider than those
-// around it is a column of its own.
+// around it is a column of its own. Each piece of ink lies in one column only, that of the nearest cell.
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, int resolution);
 
 // Dashes that stand for an empty field: the models overlook one that has no letters beside it.

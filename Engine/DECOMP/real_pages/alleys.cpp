@@ -13,7 +13,7 @@ namespace decomp {
 
 namespace {
 
-constexpr int FEWEST_LINES = 6;
+constexpr int FEWEST_LINES = 6; // beside the white: the cells of a small table stand apart as well
 
 class Search {
 public:
