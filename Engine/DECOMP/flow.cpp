@@ -16,7 +16,7 @@
 #include "Ground/thread_settings.h"
 #include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/dark_boxes.h"
-#include "ImgProc/cleaning/dust.h"
+#include "ImgProc/page_for_reading.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"

@@ -5,7 +5,7 @@
 #include "Ground/later_rooms.h"
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
-#include "ImgProc/turning/slope.h"
+#include "IMG/slope.h"
 #include "imgproc.h"
 #include "zovcore.h"
 

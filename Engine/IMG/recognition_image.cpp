@@ -14,16 +14,12 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
+#include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
 #include "IMG/shared_bitmap.h"
 #include "ImgProc/black_white/dark_boxes.h"
-#include "ImgProc/black_white/faint_print.h"
-#include "ImgProc/black_white/join_dots.h"
-#include "ImgProc/black_white/screens.h"
-#include "ImgProc/cleaning/dust.h"
-#include "ImgProc/cleaning/thin_strokes.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
@@ -307,8 +303,7 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, look);
     bool joined = false;
     if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
-        (joined && !bilevel && !join_evenly(*made, enhancement)) ||
-        (key & CLEANED && !joined && !clean(*made)))
+        (joined && !bilevel && !join_evenly(*made, enhancement)) || (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
     return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
                                     (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 
 // Its first line comes first, and lines fill whole words.
 class OwnedBitmap : public BitmapView {

@@ -5,8 +5,8 @@
 #include <doctest/doctest.h>
 #include <functional>
 
+#include "IMG/image_calls.h"
 #include "IMG/pages.h"
-#include "ImgProc/image_calls.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"

@@ -4,8 +4,7 @@
 #include <functional>
 
 #include "IMG/pages.h"
-#include "ImgProc/cleaning/dust.h"
-#include "ImgProc/cleaning/thin_strokes.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"

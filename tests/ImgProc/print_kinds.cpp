@@ -3,7 +3,7 @@
 #include <functional>
 #include <random>
 
-#include "ImgProc/black_white/join_dots.h"
+#include "ImgProc/page_for_reading.h"
 #include "ImgProc/set_text.h"
 #include "img.h"
 #include "imgapi.h"

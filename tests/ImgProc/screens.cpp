@@ -1,10 +1,9 @@
 // Print on shaded boxes is told from their dots; photographs and common text stay as they are.
 
-#include "ImgProc/black_white/screens.h"
-
 #include <cmath>
 #include <doctest/doctest.h>
 
+#include "ImgProc/page_for_reading.h"
 #include "imgapi.h"
 #include "set_text.h"
 

@@ -10,6 +10,7 @@
 #include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
+#include "IMG/marks.h"
 #include "img.h"
 #include "imgproc.h"
 #include "medians.h"
@@ -178,13 +179,7 @@ private:
     Line read(const RECT &rect) const
     {
         std::vector<RECT> marks;
-        ImageSegmentation(
-            c_.image, &rect,
-            [](const RECT *box, int32_t, int32_t, void *user) {
-                static_cast<std::vector<RECT> *>(user)->push_back(*box);
-                return 1;
-            },
-            &marks);
+        add_marks(c_.image, &rect, marks);
         std::erase_if(marks, [&](const RECT &r) {
             return (Width(r) < c_.xres / 75 && Height(r) < c_.yres / 75) || in_some_block(r);
         });

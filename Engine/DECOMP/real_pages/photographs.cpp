@@ -10,6 +10,7 @@
 #include "DECOMP/real_pages/page_shades.h"
 #include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
+#include "IMG/marks.h"
 #include "ImgProc/black_white/histogram_peaks.h"
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
@@ -192,13 +193,7 @@ bool holds_print(const Context &c, const Source &source, const RECT &area, std::
     if (2 * covered > Area(area)) // a dark column of text
         return true;
     std::vector<RECT> marks;
-    ImageSegmentation(
-        c.image, &area,
-        [](const RECT *box, int32_t, int32_t, void *user) {
-            static_cast<std::vector<RECT> *>(user)->push_back(*box);
-            return 1;
-        },
-        &marks);
+    add_marks(c.image, &area, marks);
     std::erase_if(marks, [&](const RECT &m) {
         return Height(m) < c.yres / 40 ||
                std::any_of(titles.begin(), titles.end(), [&](const RECT &title) { return Overlap(title, m); });

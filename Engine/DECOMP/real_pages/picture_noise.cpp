@@ -3,6 +3,7 @@
 #include "DECOMP/turned_boxes.h"
 #include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
+#include "IMG/marks.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "img.h"
 #include "imgproc.h"
@@ -20,13 +21,7 @@ std::vector<RECT> letters_in(const Context &c, const RECT &area)
     const RECT r = Intersect(area, c.image->Bounds());
     if (Empty(r))
         return marks;
-    ImageSegmentation(
-        c.image, &r,
-        [](const RECT *box, int32_t, int32_t, void *user) {
-            static_cast<std::vector<RECT> *>(user)->push_back(*box);
-            return 1;
-        },
-        &marks);
+    add_marks(c.image, &r, marks);
     std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / 40; });
     return marks;
 }

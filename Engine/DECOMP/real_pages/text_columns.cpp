@@ -9,6 +9,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/running_text.h"
+#include "IMG/marks.h"
 #include "img.h"
 #include "imgproc.h"
 #include "medians.h"
@@ -58,12 +59,6 @@ namespace {
 
 constexpr int NUMBERS = 85;                   // tall letters of a hundred
 constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
-
-int32_t add_box(const RECT *box, int32_t, int32_t, void *boxes)
-{
-    static_cast<std::vector<RECT> *>(boxes)->push_back(*box);
-    return 1;
-}
 
 // Adds what a line of these letters, from left to right, tells.
 void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
@@ -259,7 +254,7 @@ private:
 LetterCount CountLetters(const Context &c, const Column &column)
 {
     std::vector<RECT> boxes;
-    ImageSegmentation(c.image, &column.rect, add_box, &boxes);
+    add_marks(c.image, &column.rect, boxes);
     LetterCount count;
     if (boxes.empty())
         return count;

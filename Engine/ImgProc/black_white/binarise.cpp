@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "ImgProc/black_white/faint_print.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <functional>
 #include <numeric>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 
 BitPlane::BitPlane(const BitmapView &page, const RECT &area) : BitPlane(Width(area), Height(area))
 {

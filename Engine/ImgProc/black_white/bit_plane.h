@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 #include "img.h"
 
 // Calls step(by) for steps that add up to a distance: each may be as long as what was reached before, so it takes few.

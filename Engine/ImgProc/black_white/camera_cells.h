@@ -10,7 +10,7 @@
 
 #include <vector>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "imgproc.h"
 
 class GreyLines {

@@ -14,11 +14,11 @@
 #include <numeric>
 
 #include "Ground/thread_settings.h"
+#include "IMG/image_calls.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
-#include "ImgProc/image_calls.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
 #include "medians.h"

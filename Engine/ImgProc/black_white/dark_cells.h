@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 #include "rects.h"
 
 struct DarkRegion {

@@ -9,8 +9,8 @@
 #include <numeric>
 
 #include "IMG/answers.h"
-#include "ImgProc/cleaning/dust.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include <algorithm>
 
 #include "IMG/grey.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 

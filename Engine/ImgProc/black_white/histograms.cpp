@@ -4,8 +4,8 @@
 #include <array>
 
 #include "IMG/grey.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/black_white/line_counts.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 

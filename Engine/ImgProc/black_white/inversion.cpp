@@ -12,10 +12,10 @@
 #include <vector>
 
 #include "IMG/answers.h"
+#include "IMG/image_calls.h"
 #include "IMG/shared_bitmap.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_levels.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 

@@ -2,16 +2,16 @@
 // letters were in pieces these grow together, so that shapes become much higher. Letters of common print may at most meet
 // their neighbours, which are no higher. The dots of a picture also grow together, but to no lines of letters, and the text
 // beside it does not: the inch of the page with most shapes has to show it, that with fewest, and one between them.
-#include "ImgProc/black_white/join_dots.h"
-
 #include <algorithm>
 #include <bit>
 #include <memory>
 #include <vector>
 
+#include "IMG/image_calls.h"
+#include "IMG/marks.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/text_test.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
@@ -25,11 +25,7 @@ double stated_pin_distance(const CImage *page) { return std::min(page->XRes(), p
 std::vector<RECT> shapes_of(CImage *page, const RECT &area)
 {
     std::vector<RECT> shapes;
-    const auto visit = [](const RECT *box, int32_t, int32_t, void *user) {
-        static_cast<std::vector<RECT> *>(user)->push_back(*box);
-        return 1;
-    };
-    check(ImageSegmentation(page, &area, visit, &shapes));
+    check(add_marks(page, &area, shapes));
     return shapes;
 }
 

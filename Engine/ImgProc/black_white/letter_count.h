@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "IMG/answers.h"
+#include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/print_lines.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 
 struct Letters {

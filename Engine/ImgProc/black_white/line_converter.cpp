@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
 
 namespace {

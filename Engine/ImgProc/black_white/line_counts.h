@@ -1,7 +1,7 @@
 // Black pixels of every line of an area, as 16- or 32-bit counts.
 #pragma once
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 
 template <class Count>
 void count_lines(const BitmapView &pixels, const RECT &area, Count *counts)

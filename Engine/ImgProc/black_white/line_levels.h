@@ -5,7 +5,7 @@
 #include <array>
 #include <functional>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "imgproc.h"
 
 using LevelCounts = std::array<uint32_t, 256>;

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "bit_words.h"
 #include "qvkit/kernels.h"
 #include "rects.h"

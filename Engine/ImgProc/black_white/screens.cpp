@@ -1,17 +1,16 @@
 // The dots of a tint are blurred to the grey that they stand for; what is clearly darker, or lighter, is print. The result
 // counts where it shows letters, so that photographs stay as they are.
-#include "ImgProc/black_white/screens.h"
-
 #include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numeric>
 #include <vector>
 
+#include "IMG/image_calls.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/text_test.h"
 #include "ImgProc/black_white/tints.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 
 namespace {
 

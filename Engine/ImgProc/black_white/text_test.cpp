@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
 
 bool shows_text(CImage *print, bool white, size_t least)

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 
 struct Tint {
     std::vector<int> cells; // line by line, as all cells of the page are counted

@@ -7,8 +7,9 @@
 #include <memory>
 #include <vector>
 
+#include "IMG/image_calls.h"
+#include "IMG/marks.h"
 #include "IMG/registry.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
@@ -227,13 +228,7 @@ bool take_out_punch_holes(CImage &page, const Sizes &sizes)
     std::vector<RECT> boxes;
     for (const RECT &band : {RECT{0, 0, across, height}, RECT{width - across, 0, width, height},
                              RECT{0, 0, width, down}, RECT{0, height - down, width, height}})
-        ImageSegmentation(
-            &page, &band,
-            [](const RECT *box, int32_t, int32_t, void *user) -> int32_t {
-                static_cast<std::vector<RECT> *>(user)->push_back(*box);
-                return 1;
-            },
-            &boxes);
+        add_marks(&page, &band, boxes);
     std::erase_if(boxes, [&](const RECT &box) { return !is_punch_hole(page, box, sizes); });
     for (const RECT &box : boxes)
         check(page.ClearRect(&box));

@@ -3,7 +3,7 @@
 // The block map is an 8-bit bitmap with one byte for every 8 by 8 pixels of the page.
 #pragma once
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 
 // A block's byte while the chain decides...
 enum {

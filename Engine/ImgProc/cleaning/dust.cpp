@@ -4,14 +4,14 @@
 // What stands where a letter has its points is none, however much dust there is.
 //
 // A speck lies alone in a white frame. All frames along 64 pixels are looked at together.
-#include "ImgProc/cleaning/dust.h"
-
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include "IMG/image_calls.h"
+#include "IMG/marks.h"
 #include "ImgProc/cleaning/points.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
 
@@ -165,11 +165,7 @@ bool may_be_dusty(CImage *image, int size)
 std::vector<RECT> boxes_on(CImage *image)
 {
     std::vector<RECT> boxes;
-    const auto keep = [](const RECT *box, int32_t, int32_t, void *user) -> int32_t {
-        static_cast<std::vector<RECT> *>(user)->push_back(*box);
-        return 1;
-    };
-    check(ImageSegmentation(image, nullptr, keep, &boxes));
+    check(add_marks(image, nullptr, boxes));
     return boxes;
 }
 

@@ -2,10 +2,10 @@
 
 #include <cstring>
 
+#include "IMG/image_calls.h"
 #include "IMG/registry.h"
 #include "ImgProc/cleaning/despeckle_steps.h"
 #include "ImgProc/cleaning/morphology.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 
 namespace {

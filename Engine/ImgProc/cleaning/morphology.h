@@ -1,7 +1,7 @@
 // Erosion and dilation of whole 1-bit bitmaps by a pixel's neighbours. Beyond the edges all is white.
 #pragma once
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 
 enum class Neighbours { Four, Eight };
 

@@ -1,12 +1,11 @@
 // A scanner that is set too light leaves of most letters only the upright strokes, one or two pixels wide. They are told from the
 // dots of a picture by what goes on above or below them, and by how much paper is left.
-#include "ImgProc/cleaning/thin_strokes.h"
-
 #include <algorithm>
 #include <bit>
 
+#include "IMG/image_calls.h"
 #include "ImgProc/cleaning/morphology.h"
-#include "ImgProc/image_calls.h"
+#include "ImgProc/page_for_reading.h"
 
 namespace {
 

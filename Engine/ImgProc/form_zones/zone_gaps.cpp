@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
 

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "Ground/stop_point.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "decomp.h"
 #include "qvkit/stats.h"
 #include "rects.h"

@@ -9,9 +9,9 @@
 #include <optional>
 
 #include "Ground/stop_point.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/form_zones/zone_gaps.h"
 #include "ImgProc/form_zones/zone_places.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 #include "zovcore.h"
 

@@ -2,7 +2,7 @@
 
 #include "ImgProc/print/dot_marks.h"
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
 
 int32_t DotZone::component(const RECT *box, int32_t, int32_t, void *user)

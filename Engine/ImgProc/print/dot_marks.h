@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 #include "img.h"
 
 // Sizes that follow from the resolution of a page.

@@ -8,8 +8,8 @@
 #include <numeric>
 #include <span>
 
+#include "IMG/image_calls.h"
 #include "ImgProc/black_white/line_counts.h"
-#include "ImgProc/image_calls.h"
 #include "imgproc.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 

@@ -8,8 +8,8 @@
 #include <cstdlib>
 
 #include "Ground/stop_point.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/black_white/histogram_peaks.h"
-#include "ImgProc/image_calls.h"
 #include "ImgProc/print/print_marks.h"
 #include "imgproc.h"
 #include "joined_dots.h"

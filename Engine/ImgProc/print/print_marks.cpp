@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
+#include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
-#include "ImgProc/image_calls.h"
 #include "ImgProc/rules/chain_codes.h"
 #include "qvkit/kernels.h"
 

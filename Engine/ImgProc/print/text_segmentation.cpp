@@ -1,7 +1,7 @@
 // Text blocks of a 1-bit image as zones.
 
 #include "Ground/hand_out.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/print/text_blocks.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"

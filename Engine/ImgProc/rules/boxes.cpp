@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "Ground/hand_out.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/rules/box_search.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"

@@ -3,7 +3,7 @@
 
 #include "ImgProc/rules/chain_codes.h"
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
 
 std::vector<uint8_t> eight_directions(const uint8_t *codes, int count)

@@ -1,7 +1,7 @@
 // The horizontal ruling lines of a 1-bit bitmap; for vertical ones it comes transposed.
 #pragma once
 
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 #include "ImgProc/rules/rule_tracker.h"
 #include "ImgProc/rules/straight_edges.h"
 

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "Ground/hand_out.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/owned_bitmap.h"
 #include "ImgProc/rules/chain_codes.h"
 #include "ImgProc/rules/rule_search.h"

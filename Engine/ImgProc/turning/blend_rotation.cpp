@@ -12,8 +12,8 @@
 
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
+#include "IMG/image_calls.h"
 #include "IMG/shared_bitmap.h"
-#include "ImgProc/image_calls.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 #include <cmath>
 
 #include "Ground/thread_settings.h"
+#include "IMG/image_calls.h"
 #include "IMG/shared_bitmap.h"
+#include "IMG/slope.h"
 #include "IMG/text_layer.h"
-#include "ImgProc/image_calls.h"
 #include "ImgProc/turning/blend_rotation.h"
 #include "ImgProc/turning/shear.h"
-#include "ImgProc/turning/slope.h"
 #include "imgproc.h"
 #include "zovcore.h"
 

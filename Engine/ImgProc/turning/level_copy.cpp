@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "IMG/image_calls.h"
 #include "IMG/job_copy.h"
-#include "ImgProc/image_calls.h"
 #include "ImgProc/turning/line_slope.h"
 #include "imgproc.h"
 #include "rects.h"

@@ -8,7 +8,7 @@
 #include <bit>
 #include <vector>
 
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "bit_words.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "Ground/stop_point.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/turning/line_engine.h"
 #include "ImgProc/turning/skew_view.h"
 #include "imgproc.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "IMG/image_calls.h"
 #include "IMG/registry.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/slope.h"
 #include "ImgProc/turning/blend_rotation.h"
-#include "ImgProc/turning/slope.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 

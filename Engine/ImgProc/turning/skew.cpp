@@ -8,11 +8,11 @@
 #include <list>
 
 #include "Ground/recognition_settings.h"
+#include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
-#include "ImgProc/image_calls.h"
+#include "IMG/slope.h"
 #include "ImgProc/turning/line_test.h"
 #include "ImgProc/turning/skew_view.h"
-#include "ImgProc/turning/slope.h"
 #include "chr.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"

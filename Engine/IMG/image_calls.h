@@ -1,13 +1,13 @@
 // What every entry point on images needs: statuses out of exceptions, and the pixels of a locked image.
 //
-// Inside this room a failure is thrown as its status. The image functions beneath leave theirs in the thread's image
+// Inside ImgProc a failure is thrown as its status. The image functions beneath leave theirs in the thread's image
 // error word; check() turns that into an exception as well.
 #pragma once
 
 #include <utility>
 
 #include "Ground/guard.h"
-#include "ImgProc/pixel_rows.h"
+#include "IMG/pixel_rows.h"
 #include "img.h"
 #include "imgapi.h"
 

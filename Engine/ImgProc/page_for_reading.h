@@ -1,0 +1,31 @@
+// What makes a black-and-white page ready to be read, for the rooms that keep such pages (IMG/recognition_image.cpp) and look at
+// them. Dark boxes have a header of their own: black_white/dark_boxes.h.
+#pragma once
+
+#include "img.h"
+
+// Pages whose print is hardly darker than their paper: small parts of them do not show it, so the whole page tells.
+struct PageLook {
+    bool faint = false;     // it was cut a little darker, because the layout needs the white between the columns
+    bool patterned = false; // the pattern of its paper was left out, which parts of the page do not show either
+};
+
+// ImgConvert2BW with local thresholds.
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look);
+// A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.
+ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out);
+
+// Shaded boxes and tinted paper of a 1-bit page are drawn with dots: print on them becomes black on white, or white on
+// solid black. Photographs and other pages stay as they are.
+ZOVERR ClearScreens(CImage *image);
+
+// The letters of needle printers are rows of dots that often do not touch. On a black-and-white page of such print they
+// become strokes, which finding and reading text need; `joined` says so. Other pages stay as they are.
+ZOVERR JoinDots(CImage *image, bool &joined);
+
+// Takes the specks out of a 1-bit page that is covered with them; other pages stay as they are.
+ZOVERR ClearDust(CImage *image);
+
+// Makes the strokes of a 1-bit page bolder that was scanned too light, so that their pieces meet again; other pages stay as they
+// are.
+ZOVERR ThickenThinStrokes(CImage *image);
