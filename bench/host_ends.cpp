@@ -78,7 +78,6 @@ int main(int count, char **arguments)
                 return be_a_program(work, std::stoi(given[2]), std::stoi(given[3]));
         return 1;
     }
-    bench::scanned_pages();
     if (given.size() == 2 && given[0] == "--workers") {
         make_folder();
         int workerFaults = 1;

@@ -10,7 +10,6 @@
 #include <unistd.h>
 #include <vector>
 
-#include "scanned_pages.h"
 #include "zovapi.h"
 
 namespace host {
@@ -22,7 +21,6 @@ inline const std::string pages = std::string(QV_SHARED_PAGES) + '/';
 
 inline void make_folder()
 {
-    bench::scanned_pages();
     folder = fs::temp_directory_path() / ("host-calls-" + std::to_string(getpid())) / "";
     fs::create_directories(folder);
     std::ofstream(folder + "dll.conf") << "test\n";
