@@ -7,6 +7,7 @@
 
 #include "chr.h"
 #include "lines.h"
+#include "looks.h"
 #include "page_extras.h"
 #include "page_parts.h"
 #include "rects.h"
@@ -254,15 +255,9 @@ void DocumentReader::record(const std::string &tag)
         add_color();
         return;
     }
-    if (tag == "BBT" || tag == "EBT")
-        style_.bold = tag == "BBT";
-    else if (tag == "ITO" || tag == "ITF")
-        style_.italic = tag == "ITO";
-    else if (tag == "BUL" || tag == "EUL")
-        style_.underlined = tag == "BUL";
-    else if (tag == "SFS" && !fields.empty())
-        style_.size = std::clamp(fields[0], 0, 255);
-    else if (tag == "SFF" && fields.size() > 1)
+    if (take_look(style_, tag, fields))
+        return;
+    if (tag == "SFF" && fields.size() > 1)
         style_.font = font_of(fields[0] == 1, fields[1] == 1);
     else if (tag == "SNL")
         lineOpen_ = false;

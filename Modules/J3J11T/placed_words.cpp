@@ -5,6 +5,7 @@
 
 #include "chr.h"
 #include "lines.h"
+#include "looks.h"
 #include "medians.h"
 
 namespace {
@@ -98,15 +99,9 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         return;
     }
     const std::vector<int> fields = reader_.GetNumbers();
-    if (tag == "BBT" || tag == "EBT")
-        look_.bold = tag == "BBT";
-    else if (tag == "ITO" || tag == "ITF")
-        look_.italic = tag == "ITO";
-    else if (tag == "BUL" || tag == "EUL")
-        look_.underlined = tag == "BUL";
-    else if (tag == "SFS" && !fields.empty())
-        look_.size = std::clamp(fields[0], 0, 254);
-    else if (tag == "SFF" && fields.size() > 1) // without both marks nobody looked at the letters' shape
+    if (take_look(look_, tag, fields))
+        return;
+    if (tag == "SFF" && fields.size() > 1) // without both marks nobody looked at the letters' shape
         look_.fontName = !fields[0] && !fields[1] ? 0 : (fields[0] == 1 ? 0 : 2) + (fields[1] == 1 ? 0 : 1);
     else if (tag == "BCL")
         openColors_.push_back(fields.empty() ? 0 : fields[0]);
