@@ -39,7 +39,7 @@ private:
     bool share(size_t bytes);
     bool run(const std::string &program);
 
-    const Maker maker_;
+    const Maker maker_{};
     void *memory_ = nullptr;
     size_t bytes_ = 0;
     int file_ = -1;

@@ -28,7 +28,7 @@ private:
 
     std::string path_;
     LastingDescriptor lock_;
-    const Maker maker_;
+    const Maker maker_{};
 };
 
 } // namespace platform

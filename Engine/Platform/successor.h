@@ -30,7 +30,7 @@ public:
 
 private:
     std::string path_, work_;
-    const Maker maker_; // a forked child's copy takes no place and removes nothing
+    const Maker maker_{}; // a forked child's copy takes no place and removes nothing
 };
 
 // The same for a file that is whole already. A path that is new is not reached from another disk (EXDEV).
