@@ -9,11 +9,12 @@ namespace decomp {
 // As much as the smearing grew every block was taken back from all, but those beside an alley had not grown that far.
 void EndAtAlleys(Context &c)
 {
+    constexpr int SMEARED = 6; // a sixth of an inch that blocks grew by
+    const int reach = c.unit / SMEARED;
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         if (!c.blocks[i].active || !IsTextLike(c.blocks[i]))
             continue;
         RECT &r = c.blocks[i].rect;
-        const int reach = c.unit / 6;
         for (const Alley &alley : c.alleys) {
             const RECT &a = alley.rect;
             if (2 * (std::min(r.bottom, a.bottom) - std::max(r.top, a.top)) < Height(r))
@@ -66,21 +67,27 @@ void end_at(Context &c, int i, int y)
         BlockBottomFromLines(c, i);
 }
 
+// Far into the columns on both sides, beside the alley or close to one of its ends.
+bool crosses(const Context &c, const RuleLine &rule, const Alley &alley)
+{
+    constexpr int LEAST_INTO_COLUMN = 1; // inches
+    constexpr int NEAR_END = 2;          // half an inch
+    const int into = LEAST_INTO_COLUMN * c.xres, near = c.yres / NEAR_END;
+    return rule.x1 < alley.rect.left - into && rule.x2 > alley.rect.right + into &&
+           std::max(rule.y1, rule.y2) > alley.rect.top - near && std::min(rule.y1, rule.y2) < alley.rect.bottom + near;
+}
+
 // A ruling line that is drawn over several columns ends them all.
 void cut_at_rules(Context &c)
 {
-    const auto crosses = [&](const RuleLine &rule, const Alley &alley) {
-        return rule.x1 < alley.rect.left - c.xres && rule.x2 > alley.rect.right + c.xres &&
-               std::max(rule.y1, rule.y2) > alley.rect.top - c.yres / 2 &&
-               std::min(rule.y1, rule.y2) < alley.rect.bottom + c.yres / 2;
-    };
+    constexpr int SHORTER = 20; // a twentieth of an inch that the line may lack on each side of a block
     for (const RuleLine &rule : c.horizontalRules) {
-        if (std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) { return crosses(rule, alley); }))
+        if (std::none_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) { return crosses(c, rule, alley); }))
             continue;
         for (int i = 0, end = c.blockCount; i < end; ++i) {
             stop_point();
             const Block &b = c.blocks[i];
-            const RECT r = Widened(b.rect, -c.xres / 20, 0);
+            const RECT r = Widened(b.rect, -c.xres / SHORTER, 0);
             const int y = height_over(rule, b.rect);
             if (b.active && b.active != GRIDDED && IsTextLike(b) && !b.passFlags && rule.x1 < r.left &&
                 rule.x2 > r.right && b.rect.top < y && b.rect.bottom > y)

@@ -8,10 +8,11 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_LINES = 2; // on each side
+constexpr int BESIDE = 2;       // half an inch: words that are farther away do not stand beside the white
 
 class Search {
 public:
-    explicit Search(const Context &c) : c_(c), words_(c.words), reach_(c.xres / 2) {}
+    explicit Search(const Context &c) : c_(c), words_(c.words), reach_(c.xres / BESIDE) {}
 
     // Adds the white between two alleys, as far as words stand on both of its sides and nothing in it.
     void add_between(const RECT &above, const RECT &below)

@@ -10,7 +10,9 @@ namespace decomp {
 std::vector<RECT> FindBarCodes(const Context &c)
 {
     constexpr int LEAST_BARS = 12; // the shortest codes have about twenty, some too thick for a rule
-    const int apart = c.xres / 10, uneven = c.yres / 50;
+    constexpr int APART = 10;      // a tenth of an inch: wider white parts two codes
+    constexpr int UNEVEN = 50;     // a fiftieth of an inch between the ends of two bars
+    const int apart = c.xres / APART, uneven = c.yres / UNEVEN;
     struct Code {
         RECT all, last;
         int bars;

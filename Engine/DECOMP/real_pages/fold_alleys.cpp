@@ -7,23 +7,26 @@ namespace decomp {
 
 std::vector<Alley> AlleysAtFolds(const Context &c)
 {
+    constexpr int LEAST_WHITE = 5; // a fifth of an inch at a fold
+    constexpr int HALF_WIDTH = 20; // a twentieth of an inch on each side of it becomes the alley
+    constexpr int WIDEST_CELL = 6; // heights of a word
     const PageWords &words = c.words;
     const std::vector<bool> noEnds(size_t(words.count()), false);
     std::vector<RECT> texts;
     for (int i = 0; i < words.count(); ++i)
         texts.push_back(words[i].rect);
     std::vector<Alley> found;
-    for (const int x : FoldsOf({c.pageWidth, c.pageHeight}, texts, c.xres / 5)) {
+    for (const int x : FoldsOf({c.pageWidth, c.pageHeight}, texts, c.xres / LEAST_WHITE)) {
         int lines = 0, cells = 0; // of a table, short on both sides
         for (int i = 0; i < words.count(); ++i)
             if (const int n = words[i].behind; n >= 0 && words[i].rect.right <= x && words[n].rect.left >= x) {
                 const int widest =
                     std::max(Width(words.line_before(i, noEnds).rect), Width(words.line_behind(n, noEnds).rect));
-                ++(widest < 6 * words.height() ? cells : lines);
+                ++(widest < WIDEST_CELL * words.height() ? cells : lines);
             }
         if (cells > lines)
             return {};
-        found.push_back({{x - c.xres / 20, 0, x + c.xres / 20, c.pageHeight}, words.height(), true});
+        found.push_back({{x - c.xres / HALF_WIDTH, 0, x + c.xres / HALF_WIDTH, c.pageHeight}, words.height(), true});
     }
     return found;
 }

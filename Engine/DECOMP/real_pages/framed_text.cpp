@@ -21,6 +21,8 @@ constexpr Side SIDES[] = {
 // it, else 0.
 int stroke_before_ink(const Context &c, const RECT &strip, const Side &side)
 {
+    constexpr int STROKE = 3; // quarters of the side that are black; a slanting stroke ends where less than half is
+    constexpr int BEHIND = 2; // pixels of the reduced page, in which letters and frame come together
     const int length = side.vertical ? Height(strip) : Width(strip);
     std::vector<uint16_t> ink(size_t(side.vertical ? Width(strip) : Height(strip)) + 1);
     if ((side.vertical ? ImageRowHist : ImageLineHist)(c.image, &strip, ink.data()) != ZOV_OK)
@@ -28,9 +30,9 @@ int stroke_before_ink(const Context &c, const RECT &strip, const Side &side)
     ink.pop_back();
     if (side.last)
         std::reverse(ink.begin(), ink.end());
-    const auto stroke = std::find_if(ink.begin(), ink.end(), [&](int count) { return 4 * count >= 3 * length; });
+    const auto stroke = std::find_if(ink.begin(), ink.end(), [&](int count) { return 4 * count >= STROKE * length; });
     const auto end = std::find_if(stroke, ink.end(), [&](int count) { return 2 * count < length; });
-    const auto near = end + std::min(ink.end() - end, ptrdiff_t(2 * (side.vertical ? c.reduceX : c.reduceY)));
+    const auto near = end + std::min(ink.end() - end, ptrdiff_t(BEHIND * (side.vertical ? c.reduceX : c.reduceY)));
     return std::any_of(end, near, [](int count) { return count > 0; }) ? int(end - ink.begin()) : 0;
 }
 
@@ -42,12 +44,13 @@ bool is_free(const Context &c, const RECT &strip)
 
 void grow(Context &c, RECT &text, const RECT &frame, const Side &side)
 {
+    constexpr int FARTHEST = 1; // inches
     RECT strip = text;
     const auto [from, to] =
         side.last ? std::pair(text.*side.edge, frame.*side.edge) : std::pair(frame.*side.edge, text.*side.edge);
     (side.vertical ? strip.left : strip.top) = from;
     (side.vertical ? strip.right : strip.bottom) = to;
-    if (from >= to || to - from > c.unit || !is_free(c, strip))
+    if (from >= to || to - from > FARTHEST * c.unit || !is_free(c, strip))
         return;
     if (const int stroke = stroke_before_ink(c, strip, side))
         text.*side.edge = frame.*side.edge + (side.last ? -stroke : stroke);

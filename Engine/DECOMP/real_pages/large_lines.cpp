@@ -9,6 +9,10 @@ namespace decomp {
 
 namespace {
 
+// In heights of the page's usual words.
+constexpr int LARGE = 5;    // quarters
+constexpr int HEADLINE = 2; // with spaces that no other text has
+
 struct LargeLine {
     RECT rect{};
     int height = 0;    // of its tallest word
@@ -22,6 +26,7 @@ public:
 
     std::vector<RECT> quotations() const
     {
+        constexpr int LEAST_WHITE = 2; // heights of a word, above and below; with less, two lines of columns touch
         std::vector<RECT> found;
         std::vector<bool> used(size_t(words_.count()));
         for (int i = 0; i < words_.count(); ++i) {
@@ -41,7 +46,7 @@ public:
         std::vector<RECT> quotations;
         for (const RECT &r : found) {
             const RECT whole = with_last_line(r), around = with_white(whole);
-            const bool apart = Height(around) - Height(whole) >= 2 * words_.height(); // else two lines of columns touch
+            const bool apart = Height(around) - Height(whole) >= LEAST_WHITE * words_.height();
             if (apart && interrupts_columns(r))
                 quotations.push_back(around);
         }
@@ -61,11 +66,12 @@ public:
     }
 
 private:
-    bool is_large(int height) const { return 4 * height >= 5 * words_.height(); }
-    bool is_headline(int height) const { return height >= 2 * words_.height(); }
+    bool is_large(int height) const { return 4 * height >= LARGE * words_.height(); }
+    bool is_headline(int height) const { return height >= HEADLINE * words_.height(); }
 
     LargeLine line_around(int word, std::vector<bool> &used) const
     {
+        constexpr int WIDEST_SPACE = 7; // tenths of the line's height
         LargeLine line = {words_[word].rect, Height(words_[word].rect), Width(words_[word].rect)};
         used[size_t(word)] = true;
         for (const auto next : {&PageWord::before, &PageWord::behind})
@@ -74,7 +80,7 @@ private:
                 const int space = std::max(r.left - line.rect.right, line.rect.left - r.right);
                 // Small print beside it is another text.
                 const int height = is_large(Height(r)) ? line.height : Height(r);
-                const bool wide = 10 * space > 7 * height;
+                const bool wide = 10 * space > WIDEST_SPACE * height;
                 if ((wide && !(space < line.height && is_headline(line.height) && is_headline(Height(r)))) ||
                     alley_between(line.rect, r))
                     break;
@@ -100,12 +106,15 @@ private:
     // Two columns end above it and go on below it, and one of them beside it.
     bool interrupts_columns(const RECT &r) const
     {
+        constexpr int NEAR = 2;         // half an inch from the quotation to the columns above and below
+        constexpr int FEWEST_WORDS = 2; // beside it
+        const int near = c_.yres / NEAR;
         const auto covers = [&](const RECT &alley) { return r.left < alley.left && r.right > alley.right; };
         const auto goes_on = [&](const RECT &above) {
-            return covers(above) && std::abs(r.top - above.bottom) < c_.yres / 2 &&
+            return covers(above) && std::abs(r.top - above.bottom) < near &&
                    std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &below) {
                        return covers(below.rect) && OverlapAcross(above, below.rect) &&
-                              std::abs(below.rect.top - r.bottom) < c_.yres / 2;
+                              std::abs(below.rect.top - r.bottom) < near;
                    });
         };
         int beside = 0;
@@ -113,15 +122,16 @@ private:
             beside += !OverlapAcross(word.rect, r) && !is_large(Height(word.rect));
             return true;
         });
-        return beside > 1 &&
+        return beside >= FEWEST_WORDS &&
                std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) { return goes_on(alley.rect); });
     }
 
     // Its last words may have no tall letters. They stand closer to it than to the text below.
     RECT with_last_line(const RECT &quotation) const
     {
+        constexpr int FARTHEST = 5; // heights of a word that are looked at below it
         RECT line{};
-        int below = quotation.bottom + 5 * words_.height();
+        int below = quotation.bottom + FARTHEST * words_.height();
         words_.each_between(quotation.bottom, below, [&](const PageWord &word) {
             const RECT &w = word.rect;
             if (!OverlapAcross(w, quotation) || w.top < quotation.bottom)
@@ -141,7 +151,8 @@ private:
     // As far as the columns make room, above and below: their lines there are narrow, too.
     RECT with_white(const RECT &quotation) const
     {
-        const int most = 3 * words_.height();
+        constexpr int MOST_WHITE = 3; // heights of a word
+        const int most = MOST_WHITE * words_.height();
         RECT all = {quotation.left, quotation.top - most, quotation.right, quotation.bottom + most};
         words_.each_between(all.top, all.bottom, [&](const PageWord &word) {
             const RECT &w = word.rect;
@@ -171,12 +182,13 @@ std::vector<RECT> HeadlinesInPieces(const Context &c) { return Search(c).headlin
 
 std::vector<Alley> AlleysPastQuotations(const Context &c)
 {
+    constexpr int NEAR = 5; // a fifth of an inch from an alley's end to the quotation
+    const int reach = c.yres / NEAR;
     std::vector<Alley> alleys = c.alleys;
     for (const RECT &quotation : c.quotations)
         for (Alley &above : alleys)
             for (Alley &below : alleys) {
                 const RECT &a = above.rect, &b = below.rect;
-                const int reach = c.yres / 5;
                 if (OverlapAcross(a, b) && OverlapAcross(a, quotation) && Near(a.bottom, quotation.top, reach) &&
                     Near(b.top, quotation.bottom, reach))
                     above.rect = below.rect = {std::max(a.left, b.left), a.top, std::min(a.right, b.right), b.bottom};

@@ -21,6 +21,7 @@ namespace decomp {
 namespace {
 
 constexpr size_t MOST_PIECES = 1500; // more are noise or a screen
+constexpr int DUST = 75;             // a seventy-fifth of an inch
 
 // Letters of a rectangle of the page.
 struct Line {
@@ -56,7 +57,9 @@ private:
     // that edge.
     void drop_next_page(std::vector<Line> &lines) const
     {
-        const int margin = c_.xres / 4, cut = c_.xres / 10;
+        constexpr int MARGIN = 4; // a quarter of an inch
+        constexpr int CUT = 10;   // a tenth of an inch from the edge
+        const int margin = c_.xres / MARGIN, cut = c_.xres / CUT;
         int left = margin, right = c_.pageWidth - margin;
         for (const Line &line : lines) {
             if (line.rect.left < cut)
@@ -71,13 +74,14 @@ private:
     // plot are many, and few of them look like letters, nor do they make long lines.
     void drop_drawn_marks(std::vector<Line> &lines, const std::vector<RECT> &rects) const
     {
-        constexpr int LONG_LINE = 10; // letters
+        constexpr int LONG_LINE = 10;    // letters
+        constexpr int LEAST_OF_TEXT = 2; // thirds of the marks as high as letters
         for (const Block &b : pictures()) {
             const auto isHere = [&](const Line &line) { return Overlap(line.rect, b.rect); };
             const auto marks = std::count_if(rects.begin(), rects.end(), [&](const RECT &r) {
                 return Overlap(r, b.rect) && 2 * Height(r) > usual_ && Height(r) < 2 * usual_;
             });
-            if (3 * std::count_if(lines.begin(), lines.end(), isHere) < 2 * marks)
+            if (3 * std::count_if(lines.begin(), lines.end(), isHere) < LEAST_OF_TEXT * marks)
                 std::erase_if(lines, [&](const Line &line) { return isHere(line) && line.letters < LONG_LINE; });
         }
     }
@@ -117,7 +121,7 @@ private:
     // In black and white a photograph falls into hundreds of pieces.
     void drop_shades(std::vector<RECT> &pieces) const
     {
-        constexpr int MOST_OF_CHART = 100;
+        constexpr int MOST_OF_CHART = 100; // pieces
         for (const Block &b : pictures()) {
             const auto isHere = [&](const RECT &piece) { return Overlap(piece, b.rect); };
             if (std::count_if(pieces.begin(), pieces.end(), isHere) > MOST_OF_CHART)
@@ -142,20 +146,27 @@ private:
 
     bool can_hold_letters(const RECT &r) const
     {
+        constexpr int LOWEST = 40; // a fortieth of an inch
+        constexpr int HIGHEST = 1; // inches
+        constexpr int LONG = 8;    // heights: what is longer is a rule,
+        constexpr int THICK = 20;  // unless it is as high as a twentieth of an inch
         const int w = Width(r), h = Height(r);
-        return h >= c_.yres / 40 && h <= c_.yres && w >= c_.xres / 75 && (w <= 8 * h || h >= c_.yres / 20);
+        return h >= c_.yres / LOWEST && h <= HIGHEST * c_.yres && w >= c_.xres / DUST &&
+               (w <= LONG * h || h >= c_.yres / THICK);
     }
 
     // Pieces side by side on a line.
     std::vector<RECT> gather(std::vector<RECT> &pieces) const
     {
+        constexpr int HIGHER = 3; // times as high as the other
+        constexpr int APART = 3;  // half heights of the higher one
         std::stable_sort(pieces.begin(), pieces.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         std::vector<RECT> lines;
         for (const RECT &piece : pieces) {
             const auto line = std::find_if(lines.begin(), lines.end(), [&](const RECT &r) {
                 const int low = std::min(Height(r), Height(piece)), high = std::max(Height(r), Height(piece));
                 const int common = std::min(r.bottom, piece.bottom) - std::max(r.top, piece.top);
-                return 2 * common > low && high <= 3 * low && piece.left - r.right <= 3 * high / 2;
+                return 2 * common > low && high <= HIGHER * low && piece.left - r.right <= APART * high / 2;
             });
             if (line == lines.end())
                 lines.push_back(piece);
@@ -178,19 +189,22 @@ private:
     // The letters that stand on the common baseline of a rectangle; none when they are not most of what lies there.
     Line read(const RECT &rect) const
     {
+        constexpr int LOWEST = 4;       // a quarter of the rectangle's height
+        constexpr int WIDEST = 6;       // heights of a letter: several that touch
+        constexpr int OFF_BASELINE = 2; // fifths of a letter's height, as p and g reach below it
         std::vector<RECT> marks;
         add_marks(c_.image, &rect, marks);
         std::erase_if(marks, [&](const RECT &r) {
-            return (Width(r) < c_.xres / 75 && Height(r) < c_.yres / 75) || in_some_block(r);
+            return (Width(r) < c_.xres / DUST && Height(r) < c_.yres / DUST) || in_some_block(r);
         });
         std::vector<int> heights, bottoms;
         for (const RECT &r : marks)
-            if (2 * Height(r) > Height(rect) / 2)
+            if (LOWEST * Height(r) > Height(rect))
                 heights.push_back(Height(r));
         Line line;
         line.height = median(heights);
         const auto letter_like = [&](const RECT &r) {
-            return 2 * Height(r) >= line.height && Height(r) <= 2 * line.height && Width(r) <= 6 * line.height;
+            return 2 * Height(r) >= line.height && Height(r) <= 2 * line.height && Width(r) <= WIDEST * line.height;
         };
         for (const RECT &r : marks)
             if (letter_like(r))
@@ -198,7 +212,7 @@ private:
         const int baseline = median(bottoms);
         int others = 0;
         for (const RECT &r : marks)
-            if (letter_like(r) && 5 * std::abs(r.bottom - baseline) <= 2 * line.height) {
+            if (letter_like(r) && 5 * std::abs(r.bottom - baseline) <= OFF_BASELINE * line.height) {
                 line.rect = Hull(line.rect, r);
                 ++line.letters;
             } else {
@@ -211,22 +225,38 @@ private:
 
     bool is_text(const Line &line) const
     {
-        if (line.letters >= 3)
-            return line.height >= std::max(c_.yres / 50, usual_ / 3);
-        if (!line.letters || !usual_ || 5 * line.height < 3 * usual_ || 2 * line.height > 3 * usual_)
-            return false;
-        // One or two marks: as high as this page's words, as wide and as black as letters, and nothing around them.
+        constexpr int SURE_LETTERS = 3;
+        constexpr int LOWEST = 50;         // a fiftieth of an inch
+        constexpr int LOWEST_OF_USUAL = 3; // a third of the height of this page's words
+        if (line.letters >= SURE_LETTERS)
+            return line.height >= std::max(c_.yres / LOWEST, usual_ / LOWEST_OF_USUAL);
+        return line.letters && usual_ && looks_like_letters(line) && stands_alone(line.rect) && is_black_enough(line);
+    }
+
+    // One or two marks: as high as this page's words, and as wide as letters.
+    bool looks_like_letters(const Line &line) const
+    {
+        constexpr int LOWEST = 3, HIGHEST = 3; // fifths and halves of the height of this page's words
+        constexpr int NARROWEST = 5;           // a fifth of the height
+        constexpr int WIDEST = 3;              // half heights for each letter
         const int w = Width(line.rect), h = Height(line.rect);
-        if (5 * w < h || 2 * w > 3 * h * line.letters || !stands_alone(line.rect))
-            return false;
+        return 5 * line.height >= LOWEST * usual_ && 2 * line.height <= HIGHEST * usual_ && NARROWEST * w >= h &&
+               2 * w <= WIDEST * h * line.letters;
+    }
+
+    bool is_black_enough(const Line &line) const
+    {
+        constexpr double LEAST = 0.12, MOST = 0.7, MOST_OF_TWO = 0.85; // of the rectangle
         const double black = BlackShare(c_, line.rect);
-        return black > 0.12 && black < (line.letters > 1 ? 0.85 : 0.7);
+        return black > LEAST && black < (line.letters > 1 ? MOST_OF_TWO : MOST);
     }
 
     bool stands_alone(const RECT &r) const
     {
+        constexpr int AROUND = 4;    // a quarter of its height
+        constexpr int MOST_INK = 12; // tenths of its own
         const int own = CountInk(page_, ToReduced(c_, r));
-        return 10 * CountInk(page_, ToReduced(c_, Widened(r, Height(r) / 4))) <= 12 * own;
+        return 10 * CountInk(page_, ToReduced(c_, Widened(r, Height(r) / AROUND))) <= MOST_INK * own;
     }
 
     Context &c_;
@@ -239,15 +269,19 @@ private:
 // The line goes on with the block's text, or stands right above or below it.
 bool belongs_to(const Line &line, const Block &b)
 {
+    constexpr int LOWEST = 3, HIGHEST = 2; // from a third of the height of the block's lines to twice as high
+    constexpr int FARTHEST_BESIDE = 3;     // heights of a letter
+    constexpr int BELOW_EACH_OTHER = 4;    // fifths of the narrower one
     const RECT &r = line.rect, &t = b.rect;
     const int h = line.height;
     if (b.table || !IsTextLike(b) || b.type == TABLE ||
-        (b.lineHeight && (3 * h < b.lineHeight || h > 2 * b.lineHeight)))
+        (b.lineHeight && (LOWEST * h < b.lineHeight || h > HIGHEST * b.lineHeight)))
         return false;
     if (2 * r.top >= 2 * t.top - h && 2 * r.bottom <= 2 * t.bottom + h)
-        return r.left - t.right < 3 * h && t.left - r.right < 3 * h;
+        return std::max(r.left - t.right, t.left - r.right) < FARTHEST_BESIDE * h;
     const int common = std::min(r.right, t.right) - std::max(r.left, t.left);
-    return r.top - t.bottom < h && t.top - r.bottom < h && 5 * common >= 4 * std::min(Width(r), Width(t));
+    return r.top - t.bottom < h && t.top - r.bottom < h &&
+           5 * common >= BELOW_EACH_OTHER * std::min(Width(r), Width(t));
 }
 
 } // namespace

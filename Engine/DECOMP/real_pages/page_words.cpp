@@ -28,29 +28,33 @@ PageWords::PageWords(std::vector<RECT> words)
 
 PageWords::PageWords(std::vector<RECT> words, const PageWords &single) : PageWords(std::move(words))
 {
+    // 40 typed pages have .93 of the height and more, narrow columns that are set even up to .77.
+    constexpr int TYPED = 7; // eighths of a word's height
     space_ = std::max(space_, single.space_);
-    typed_ =
-        8 * single.space_ >= 7 * single.height_; // 40 typed pages: .93 and more; narrow columns set even: up to .77
+    typed_ = 8 * single.space_ >= TYPED * single.height_;
 }
 
 int PageWords::usual_space() const
 {
+    constexpr int WIDEST = 3; // half heights of a word; wider white is no space
     std::vector<int> spaces;
     for (const PageWord &word : words_)
         if (word.behind >= 0)
-            if (const int space = words_[size_t(word.behind)].rect.left - word.rect.right; 2 * space < 3 * height_)
+            if (const int space = words_[size_t(word.behind)].rect.left - word.rect.right; 2 * space < WIDEST * height_)
                 spaces.push_back(space);
     return median(spaces);
 }
 
 int PageWords::usual_step() const
 {
+    constexpr int FARTHEST = 3; // heights of the word, to the next line of its text
+    constexpr int REACH_UP = 4; // a quarter of its height that the line below may reach into its own
     std::vector<int> steps;
     for (const PageWord &word : words_) {
         const RECT &r = word.rect;
         int below = INT_MAX;
-        each_between(r.bottom, r.bottom + 3 * Height(r), [&](const PageWord &other) {
-            if (other.rect.top >= r.bottom - Height(r) / 4 && OverlapAcross(other.rect, r))
+        each_between(r.bottom, r.bottom + FARTHEST * Height(r), [&](const PageWord &other) {
+            if (other.rect.top >= r.bottom - Height(r) / REACH_UP && OverlapAcross(other.rect, r))
                 below = std::min(below, int(other.rect.bottom));
             return true;
         });
@@ -62,11 +66,13 @@ int PageWords::usual_step() const
 
 void PageWords::join_neighbours()
 {
+    constexpr int LEVEL = 50;     // per cent of the lower one's height
+    constexpr int REACH_OVER = 4; // a quarter of a word's height that neighbours may overlap by
     for (PageWord &word : words_) {
         const PageWord *nearest = nullptr;
         each_between(word.rect.top, word.rect.bottom, [&](const PageWord &other) {
-            if (other.rect.left > word.rect.left && other.rect.left >= word.rect.right - height_ / 4 &&
-                StandLevel(word.rect, other.rect, 50) && (!nearest || other.rect.left < nearest->rect.left))
+            if (other.rect.left > word.rect.left && other.rect.left >= word.rect.right - height_ / REACH_OVER &&
+                StandLevel(word.rect, other.rect, LEVEL) && (!nearest || other.rect.left < nearest->rect.left))
                 nearest = &other;
             return true;
         });
@@ -120,12 +126,15 @@ namespace {
 // typewriters and in faint scans on the usual one.
 std::vector<RECT> joined_at_spaces(const PageWords &words)
 {
+    constexpr int SPACE = 7;       // tenths of the lower word's height
+    constexpr int USUAL_SPACE = 3; // halves of the page's usual space
     const auto goes_on = [&](int i) {
         const int n = words[i].behind;
         if (n < 0 || words[n].before != i)
             return false;
         const RECT &a = words[i].rect, &b = words[n].rect;
-        return b.left - a.right <= std::max(7 * std::min(Height(a), Height(b)) / 10, 3 * words.space() / 2);
+        return b.left - a.right <=
+               std::max(SPACE * std::min(Height(a), Height(b)) / 10, USUAL_SPACE * words.space() / 2);
     };
     std::vector<RECT> joined;
     for (int i = 0; i < words.count(); ++i) {
@@ -146,9 +155,11 @@ std::vector<RECT> joined_at_spaces(const PageWords &words)
 // Neither specks nor what is as high as a picture or lies in one.
 PageWords WordsOfPage(const Context &c)
 {
+    constexpr int SPECK = 40;  // a fortieth of an inch
+    constexpr int HIGHEST = 2; // half an inch
     std::vector<RECT> words = FindSingleWords(*c.image, c.area);
     std::erase_if(words, [&](const RECT &word) {
-        return Height(word) < c.yres / 40 || Height(word) > c.yres / 2 || Width(word) < c.xres / 40 ||
+        return Height(word) < c.yres / SPECK || Height(word) > c.yres / HIGHEST || Width(word) < c.xres / SPECK ||
                std::any_of(c.photographs.begin(), c.photographs.end(),
                            [&](const RECT &photograph) { return Overlap(photograph, word); });
     });

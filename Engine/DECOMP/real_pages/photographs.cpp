@@ -23,7 +23,8 @@ namespace decomp {
 
 namespace {
 
-constexpr int LEAST_SIDE = 9; // cells
+constexpr int LEAST_SIDE = 9;       // cells
+constexpr int LETTERS_IN_LINE = 16; // the specks of a photograph make shorter lines
 
 // Of black and white pages.
 constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
@@ -95,6 +96,9 @@ struct Tone {
 // A photograph is mostly without paper, and has more shades than the areas of a diagram.
 Tone tone_of(const Shades &shades, const RECT &area)
 {
+    constexpr int LEAST_TONED = 2; // fifths of the cells
+    constexpr int ONE_TONE = 9;    // tenths of the toned cells
+    constexpr int WHOLE = 3;       // quarters of the cells
     std::vector<int32_t> levels(256);
     int toned = 0;
     for (int y = area.top; y < area.bottom; ++y)
@@ -103,24 +107,25 @@ Tone tone_of(const Shades &shades, const RECT &area)
                 ++levels[size_t(shades.level(x, y))];
                 ++toned;
             }
-    if (5 * toned < 2 * Area(area))
+    if (5 * toned < LEAST_TONED * Area(area))
         return {};
     const HistogramPeaks peaks = peaks_of(std::move(levels));
-    const bool many = 2 * peaks.around_main() < toned && 10 * peaks.around_above(0) < 9 * toned;
-    return {many ? Kind::Photograph : Kind::Even, peaks.main(), 4 * toned > 3 * Area(area)};
+    const bool many = 2 * peaks.around_main() < toned && 10 * peaks.around_above(0) < ONE_TONE * toned;
+    return {many ? Kind::Photograph : Kind::Even, peaks.main(), 4 * toned > WHOLE * Area(area)};
 }
 
 // Between letters the lightest spots of a tint, or of its dots, hardly differ: of 42 boxes .93 of the cells lie as near, of
 // photographs with marks in lines .73 at most.
 bool has_one_shade(const Shades &shades, const RECT &area)
 {
-    constexpr int NEAR = 24; // levels
+    constexpr int NEAR = 24;   // levels
+    constexpr size_t MOST = 9; // tenths of the cells
     std::vector<int> levels;
     for (int y = area.top; y < area.bottom; ++y)
         for (int x = area.left; x < area.right; ++x)
             levels.push_back(shades.level(x, y));
     std::sort(levels.begin(), levels.end());
-    const size_t most = levels.size() * 9 / 10;
+    const size_t most = levels.size() * MOST / 10;
     for (size_t i = 0; i + most < levels.size(); ++i)
         if (levels[i + most] - levels[i] < NEAR)
             return true;
@@ -131,11 +136,13 @@ bool has_one_shade(const Shades &shades, const RECT &area)
 // too. With a spot of several pixels the dots of a tint come to one level.
 double share_of_ground(const Source &source, const RECT &line, int spot)
 {
-    constexpr int NOISE = 8;
+    constexpr int NOISE = 8; // levels
+    constexpr int PIECE = 2; // heights of the line
+    const int length = PIECE * Height(line);
     const auto on_source = [&](int v) { return int(v / source.scale); };
     uint64_t even = 0, all = 0;
-    for (int left = line.left; left < line.right; left += 2 * Height(line)) {
-        const int right = std::min(left + 2 * Height(line), int(line.right));
+    for (int left = line.left; left < line.right; left += length) {
+        const int right = std::min(left + length, int(line.right));
         const RECT piece = Intersect({on_source(left), on_source(line.top), on_source(right), on_source(line.bottom)},
                                      source.page->Bounds());
         const SIZE size = {Width(piece) / spot, Height(piece) / spot};
@@ -173,11 +180,13 @@ bool stands_on_even_ground(const Source &source, const RECT &line)
 // of the size of common letters are a caption.
 bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &area)
 {
-    constexpr int LETTERS_IN_LINE = 16;
-    if (5 * print.inLines >= 4 * print.letters && 4 * print.rows >= Height(area))
+    constexpr int IN_LINES = 4;        // fifths of the letters
+    constexpr int ROWS_WITH_PRINT = 4; // a quarter of the area's
+    constexpr int COMMON_LETTERS = 13; // a thirteenth of an inch
+    if (5 * print.inLines >= IN_LINES * print.letters && ROWS_WITH_PRINT * print.rows >= Height(area))
         return true;
     return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
-        return line.letters >= LETTERS_IN_LINE && Height(line.rect) >= c.yres / 13;
+        return line.letters >= LETTERS_IN_LINE && Height(line.rect) >= c.yres / COMMON_LETTERS;
     });
 }
 
@@ -185,7 +194,8 @@ bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &
 // are black by now, do not count.
 bool holds_print(const Context &c, const Source &source, const RECT &area, std::vector<RECT> titles, bool hasOneShade)
 {
-    constexpr int LETTERS_IN_LINE = 16, FEW_MARKS = 6;
+    constexpr int FEW_MARKS = 6;
+    constexpr int SPECK = 40; // a fortieth of an inch
     std::erase_if(titles, [&](const RECT &panel) { return Contains(panel, area); });
     int64_t covered = 0;
     for (const RECT &title : titles)
@@ -195,7 +205,7 @@ bool holds_print(const Context &c, const Source &source, const RECT &area, std::
     std::vector<RECT> marks;
     add_marks(c.image, &area, marks);
     std::erase_if(marks, [&](const RECT &m) {
-        return Height(m) < c.yres / 40 ||
+        return Height(m) < c.yres / SPECK ||
                std::any_of(titles.begin(), titles.end(), [&](const RECT &title) { return Overlap(title, m); });
     });
     const PrintLines print(std::move(marks));
@@ -230,7 +240,7 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         panels.push_back({cells, shades.ground_of(cells)});
     }
     // The last cells of a page are cut.
-    const auto to_edge = [&](int end, int edge) { return edge - end < c.xres / 12 ? edge : end; };
+    const auto to_edge = [&](int end, int edge) { return edge - end < c.xres / CELLS_PER_INCH ? edge : end; };
     const auto take = [&](RECT r, const RECT &cells) {
         stop_point();
         r.right = to_edge(r.right, c.pageWidth);

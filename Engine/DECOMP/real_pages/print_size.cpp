@@ -13,13 +13,14 @@ namespace {
 constexpr int COMMON_RESOLUTION = 300; // dpi; the steps' lengths were chosen for it
 constexpr int LEAST_RESOLUTION = 51;   // below it, the image does not know its own
 constexpr int SETTINGS = 100;          // scanners are set to multiples of it
+constexpr int EVEN = 4;                // fifths of the finer resolution; fax pages have less, and lines of their own
 constexpr double CLOSE = 1.3;          // as near as this, a page stays as it is
 constexpr double CLOSE_GUESS = 1.9;    // the same where the resolution was guessed from the height of the letters
 
 double factor_for(const Context &c)
 {
     const int coarse = std::min(c.xres, c.yres), fine = std::max(c.xres, c.yres);
-    if (coarse < LEAST_RESOLUTION || 5 * coarse < 4 * fine) // fax pages have lines of their own
+    if (coarse < LEAST_RESOLUTION || 5 * coarse < EVEN * fine)
         return 1;
     const double factor = double(COMMON_RESOLUTION) / coarse;
     const double close = coarse % SETTINGS ? CLOSE_GUESS : CLOSE;

@@ -12,9 +12,11 @@ namespace {
 // From one line of a question to the next it is shorter than to the next question. 0 where all lines stand alike.
 int longest_within(std::vector<int> steps)
 {
+    constexpr size_t FEWEST_WITHIN = 5; // a fifth of the steps
+    constexpr int LONGER = 118;         // per cent of the longest within a question
     std::sort(steps.begin(), steps.end());
-    for (size_t i = std::max<size_t>(steps.size() / 5, 1); i < steps.size(); ++i)
-        if (100 * steps[i] > 118 * steps[i - 1])
+    for (size_t i = std::max<size_t>(steps.size() / FEWEST_WITHIN, 1); i < steps.size(); ++i)
+        if (100 * steps[i] > LONGER * steps[i - 1])
             return steps[i - 1];
     return 0;
 }
@@ -35,10 +37,11 @@ std::vector<int> blocks_in(const Context &c, const RECT &area)
 // Two columns; a row begins at each of the tops.
 CTable *table_of(Context &c, const RECT &area, const std::vector<int> &tops, int middle)
 {
+    constexpr int ABOVE_ROW = 4; // a quarter of a word's height
     CTable *const table = c.NewTable(Width(area), Height(area), int(2 * tops.size()));
     if (table) {
         for (size_t i = 1; i < tops.size(); ++i)
-            table->SplitCells(0, tops[i] - area.top - c.words.height() / 4, 0, 0, nullptr, nullptr);
+            table->SplitCells(0, tops[i] - area.top - c.words.height() / ABOVE_ROW, 0, 0, nullptr, nullptr);
         table->SplitCells(1, middle - area.left, 0, 0, nullptr, nullptr);
     }
     return table;
@@ -69,7 +72,7 @@ void make_table(Context &c, const ColumnPair &pair, const std::vector<int> &tops
 
 std::vector<int> QuestionsIn(const Context &c, const ColumnPair &pair)
 {
-    constexpr size_t FEWEST = 5;
+    constexpr size_t FEWEST = 5; // questions
     const RECT area = Hull(pair.left.rect, pair.right.rect);
     if (std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &other) {
             return &other != &pair && Overlap(Hull(other.left.rect, other.right.rect), area);

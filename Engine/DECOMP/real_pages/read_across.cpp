@@ -13,7 +13,13 @@ namespace decomp {
 
 namespace {
 
-float times(float value) { return std::log2(std::max(value, .05f)); }
+constexpr int LEVEL = 50; // per cent of the lower one's height that two words of a row share
+
+float times(float value)
+{
+    constexpr float LEAST = .05f; // nothing has no logarithm
+    return std::log2(std::max(value, LEAST));
+}
 float ratio(int a, int b) { return float(a) / float(std::max(b, 1)); }
 
 class Pair {
@@ -31,7 +37,8 @@ public:
         find_rows();
         for (size_t r = 1; r < rows_.size(); ++r)
             steps.push_back(rows_[r].bottom - rows_[r - 1].bottom);
-        step_ = steps.empty() ? 2 * height_ : median(steps);
+        constexpr int COMMON_STEP = 2; // heights of a line
+        step_ = steps.empty() ? COMMON_STEP * height_ : median(steps);
         for (int &step : steps)
             step = std::abs(step - step_);
         uneven_ = steps.empty() ? 0 : value_at(steps, steps.size() * 3 / 4);
@@ -39,11 +46,13 @@ public:
 
     PairMeasures measures() const
     {
+        constexpr int LEAST_STEP = 50;   // hundredths of a word's height
+        constexpr float COMMON_STEP = 2; // heights of a word
         const LetterCount left = CountLetters(c_, left_), right = CountLetters(c_, right_);
         const float tallLeft = ratio(left.tall, left.letters), tallRight = ratio(right.tall, right.letters);
         const int widthLeft = Width(left_.rect), widthRight = Width(right_.rect);
         const int meanLeft = left_.mean_width(), meanRight = right_.mean_width();
-        const float stepOfPage = c_.words.step() ? float(std::max(c_.words.step(), 50)) / 100 : 2;
+        const float stepOfPage = c_.words.step() ? float(std::max(c_.words.step(), LEAST_STEP)) / 100 : COMMON_STEP;
         const RECT text = Hull(c_.words.area(), all_);
         const Beyond before = beyond(true), behind = beyond(false);
         const int middle = (gap_.left + gap_.right) / 2;
@@ -117,9 +126,9 @@ private:
             ++right;
         };
         for (const RECT &line : left_.lines) {
-            while (right != right_.lines.end() && !StandLevel(line, *right, 50) && right->top < line.top)
+            while (right != right_.lines.end() && !StandLevel(line, *right, LEVEL) && right->top < line.top)
                 add_right();
-            if (right != right_.lines.end() && StandLevel(line, *right, 50)) {
+            if (right != right_.lines.end() && StandLevel(line, *right, LEVEL)) {
                 rows_.push_back({&line, &*right, std::max(line.bottom, right->bottom)});
                 ++right;
             } else {
@@ -168,13 +177,15 @@ private:
     // Up or down to a text that runs over the gap, as far as one looks.
     int room_to_text_across(bool above) const
     {
-        const int reach = 8 * height_, middle = (gap_.left + gap_.right) / 2;
+        constexpr int FARTHEST = 8; // heights of a line
+        constexpr int SPACE = 3;    // half heights of a line
+        const int reach = FARTHEST * height_, middle = (gap_.left + gap_.right) / 2;
         const int from = above ? gap_.top - reach : gap_.bottom, to = above ? gap_.top : gap_.bottom + reach;
         int nearest = reach;
         c_.words.each_between(from, to, [&](const PageWord &word) {
             const RECT &r = word.rect;
             const int next = word.behind >= 0 ? c_.words[word.behind].rect.left : r.right;
-            if (r.left < middle && (next - r.right < 3 * height_ / 2 ? next : int(r.right)) > middle)
+            if (r.left < middle && (next - r.right < SPACE * height_ / 2 ? next : int(r.right)) > middle)
                 nearest = std::min(nearest, above ? gap_.top - r.bottom : r.top - gap_.bottom);
             return true;
         });
@@ -189,7 +200,7 @@ private:
         c_.words.each_between(own.top, own.bottom, [&](const PageWord &word) {
             const RECT &r = word.rect;
             const int here = left ? own.left - r.right : r.left - own.right;
-            if (StandLevel(r, own, 50) && (left ? r.right <= edge : r.left >= edge) && here < white) {
+            if (StandLevel(r, own, LEVEL) && (left ? r.right <= edge : r.left >= edge) && here < white) {
                 white = here;
                 nearest = int(&word - &c_.words[0]);
             }
@@ -205,6 +216,7 @@ private:
     };
     Beyond beyond(bool left) const
     {
+        constexpr float FAR = 3; // doublings: eight times as wide, or an eighth
         std::vector<int> whites;
         for (const Line &row : rows_)
             if (is_both(row))
@@ -213,13 +225,14 @@ private:
         if (whites.empty())
             return {};
         return {ratio(int(whites.size()), count_rows(is_both)),
-                std::clamp(times(ratio(median(whites), white())), -3.f, 3.f)};
+                std::clamp(times(ratio(median(whites), white())), -FAR, FAR)};
     }
 
     // Two lists of names and prices side by side are alike: from name to name it is as far as from price to price.
     float repeats() const
     {
-        constexpr float FAR = 6;
+        constexpr float FAR = 6;     // heights of a line: nothing repeats
+        constexpr size_t FEWEST = 2; // rows
         std::vector<int> off;
         for (const Line &row : rows_) {
             if (!is_both(row))
@@ -230,18 +243,20 @@ private:
                 off.push_back(std::min(std::abs(distance - (behind.left - row.left->left)),
                                        std::abs(distance - (behind.right - row.left->right))));
         }
-        return off.size() < 2 ? FAR : std::min(size(median(off)), FAR);
+        return off.size() < FEWEST ? FAR : std::min(size(median(off)), FAR);
     }
 
     // Of the rows with both, those at which something new begins on the right: the line above ends early or stands far away.
     float begins() const
     {
+        constexpr int ENDS_EARLY = 82; // per cent of the column's width
+        constexpr int FAR_AWAY = 12;   // tenths of the step from row to row
         int begin = 0;
         for (size_t r = 0; r < rows_.size(); ++r) {
             const RECT *above = r ? rows_[r - 1].right : nullptr;
-            begin +=
-                is_both(rows_[r]) && (!above || 100 * (above->right - right_.rect.left) < 82 * Width(right_.rect) ||
-                                      10 * (rows_[r].right->top - above->top) > 12 * step_);
+            begin += is_both(rows_[r]) &&
+                     (!above || 100 * (above->right - right_.rect.left) < ENDS_EARLY * Width(right_.rect) ||
+                      10 * (rows_[r].right->top - above->top) > FAR_AWAY * step_);
         }
         return ratio(begin, count_rows(is_both));
     }

@@ -93,6 +93,7 @@ std::vector<Span> WidthsOf(const std::vector<Words> &columns)
 
 namespace {
 
+// A list has a narrow column, at most half as wide as its widest; texts side by side are alike.
 bool repeat(const std::vector<Span> &columns, size_t inList, int near)
 {
     const auto [narrow, wide] = std::minmax_element(columns.begin(), columns.begin() + ptrdiff_t(inList),
@@ -139,9 +140,11 @@ PageRows::PageRows(Words words, int space)
     }
 }
 
-// Two rows and more share a quarter of their height with the one above, and stand beside it.
+// Several rows share some of their height with the one above, and stand beside it.
 bool PageRows::stand_in_between(size_t first, size_t end) const
 {
+    constexpr int FEWEST = 2;
+    constexpr int IN_COMMON = 4; // a quarter of the lower one's height
     int between = 0;
     for (size_t r = first + 1; r < end; ++r) {
         const Row &above = rows_[r - 1], &row = rows_[r];
@@ -149,9 +152,9 @@ bool PageRows::stand_in_between(size_t first, size_t end) const
             return std::any_of(above.fields.begin(), above.fields.end(),
                                [&](const Span &other) { return field.left < other.right && field.right > other.left; });
         });
-        between += beside && -4 * white_above(r) > std::min(Height(above.rect), Height(row.rect));
+        between += beside && -IN_COMMON * white_above(r) > std::min(Height(above.rect), Height(row.rect));
     }
-    return between > 1;
+    return between >= FEWEST;
 }
 
 RECT PageRows::area(size_t first, size_t end) const

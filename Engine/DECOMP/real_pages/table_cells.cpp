@@ -14,12 +14,14 @@ namespace {
 
 constexpr int THIN_LINE = 4;    // pixels; thicker lines must reach further
 constexpr int MOST_MISFITS = 3; // lines that end amid the cells of a real table
+constexpr int SLACK = 10; // a tenth of an inch by which a line may miss its end, a side or the line that it continues
 
 int end_of(const RuleLine &r, const RuleWay &way) { return r.*way.start + r.length; }
 
 int mark_inside(Context &c, const RECT &rect, const RuleWay &way)
 {
-    const int along = way.along(c) / 10, across = way.across(c) / 20;
+    constexpr int LEAST_INSIDE = 20; // a twentieth of an inch from the sides
+    const int along = way.along(c) / SLACK, across = way.across(c) / LEAST_INSIDE;
     int count = 0;
     for (RuleLine &r : way.rules(c)) {
         r.flags = r.*way.place >= rect.*way.before + across && r.*way.place <= rect.*way.behind - across &&
@@ -32,7 +34,8 @@ int mark_inside(Context &c, const RECT &rect, const RuleWay &way)
 // Lines close to a side of the rectangle lie on it, and the lines that ended on them go along.
 void close_sides(Context &c, const RECT &rect, const RuleWay &way, const RuleWay &crossing)
 {
-    const int near = way.across(c) / 15;
+    constexpr int ON_SIDE = 15; // a fifteenth of an inch
+    const int near = way.across(c) / ON_SIDE;
     for (RuleLine &r : way.rules(c)) {
         const int place = r.*way.place;
         if (!r.flags)
@@ -56,7 +59,9 @@ void close_sides(Context &c, const RECT &rect, const RuleWay &way, const RuleWay
 // Where a horizontal cut at y can pass between the words of a block; -1 when it can't.
 int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int right)
 {
-    const int reach = c.yres / 30;
+    constexpr int FARTHEST = 30; // a thirtieth of an inch from the ruling line
+    constexpr int OVERLAP = 50;  // a fiftieth of an inch that words above and below may have in common
+    const int reach = c.yres / FARTHEST;
     int low = y - reach, high = y + reach;
     if (!b.lineCount)
         return -1;
@@ -74,7 +79,7 @@ int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int rig
         }
     if (low < high)
         return std::clamp(y, low, high);
-    return low < high + c.yres / 50 ? (low + high) / 2 : -1;
+    return low < high + c.yres / OVERLAP ? (low + high) / 2 : -1;
 }
 
 class RuleCells {
@@ -102,7 +107,9 @@ private:
     // True when the line cut a cell.
     bool follow(const RuleLine &rule, const RuleWay &way)
     {
-        const int place = rule.*way.place - b_.rect.*way.before, step = way.along(c_) / 10;
+        constexpr int SHORT = 1;                         // inches
+        constexpr int MISSING = 10, MISSING_OF_THIN = 5; // parts of the cell: a tenth, with a thin line a fifth
+        const int place = rule.*way.place - b_.rect.*way.before, step = way.along(c_) / SLACK;
         const int end = end_of(rule, way) - b_.rect.*way.near;
         bool cut = false;
         for (int at = std::max(rule.*way.start - b_.rect.*way.near, 0); at < end;) {
@@ -113,11 +120,12 @@ private:
             const bool atEnd = at >= r.*way.near + step && at > r.*way.far - step;
             if (!atEnd && !is_border(rule, way, cell, place)) {
                 const int inside = std::min(place - r.*way.before, r.*way.behind - place);
-                if (inside < way.across(c_) / 10 && rule.length < way.along(c_)) {
+                if (inside < way.across(c_) / SLACK && rule.length < SHORT * way.along(c_)) {
                     ++misfits_;
                     break;
                 }
-                const int missing = std::max((r.*way.far - r.*way.near) / (rule.thickness < THIN_LINE ? 5 : 10), step);
+                const int missing = std::max(
+                    (r.*way.far - r.*way.near) / (rule.thickness < THIN_LINE ? MISSING_OF_THIN : MISSING), step);
                 if (end < r.*way.far - missing && !goes_on(rule, way, r.*way.far + b_.rect.*way.near))
                     break;
                 if (at <= r.*way.near + missing)
@@ -141,16 +149,18 @@ private:
     // A line along an edge of the cell is the border there, when it covers most of it.
     bool is_border(const RuleLine &rule, const RuleWay &way, int cell, int place)
     {
+        constexpr int NEAR = 16;   // a sixteenth of an inch
+        constexpr int COVERED = 2; // thirds of the edge
         const CELL_INFO info = table_.Cells()[size_t(cell)];
         const RECT &r = info.rect;
-        const int near = way.across(c_) / 16, origin = b_.rect.*way.near;
+        const int near = way.across(c_) / NEAR, origin = b_.rect.*way.near;
         const bool before = place - r.*way.before <= near;
         if (!before && r.*way.behind - place > near)
             return false;
         const int covered =
             std::min(end_of(rule, way) - origin, r.*way.far) - std::max(rule.*way.start - origin, r.*way.near);
         const int side = way.vertical ? (before ? SIDE_LEFT : SIDE_RIGHT) : (before ? SIDE_TOP : SIDE_BOTTOM);
-        if (!get_border(info, side).style && 3 * covered > 2 * (r.*way.far - r.*way.near))
+        if (!get_border(info, side).style && 3 * covered > COVERED * (r.*way.far - r.*way.near))
             table_.SetBorderWidth(cell, side, BorderWidth(c_, way, rule.thickness), 1);
         return true;
     }
@@ -158,13 +168,14 @@ private:
     // Another line takes this one up, without a line between them, and reaches the far side of the cell.
     bool goes_on(const RuleLine &rule, const RuleWay &way, int side) const
     {
+        constexpr int WIDEST_GAP = 2; // half an inch
         const int end = end_of(rule, way), place = rule.*way.place;
         const RuleWay &crossing = way.vertical ? HORIZONTAL : VERTICAL;
         for (const RuleLine &next : way.rules(c_)) {
             const int gap = next.*way.start - end;
-            if (!next.flags || gap < 0 || gap > way.along(c_) / 2 ||
-                std::abs(next.*way.place - place) > way.across(c_) / 10 ||
-                next.*way.start > side - way.along(c_) / 10 || end_of(next, way) < side)
+            if (!next.flags || gap < 0 || gap > way.along(c_) / WIDEST_GAP ||
+                std::abs(next.*way.place - place) > way.across(c_) / SLACK ||
+                next.*way.start > side - way.along(c_) / SLACK || end_of(next, way) < side)
                 continue;
             const auto &others = crossing.rules(c_);
             if (std::none_of(others.begin(), others.end(), [&](const RuleLine &o) {
@@ -193,7 +204,9 @@ private:
     // Ruled edges that nearly meet are brought into line.
     void align(const RuleWay &way)
     {
-        const int near = way.across(c_) / (way.vertical ? 8 : 16), side = way.vertical ? SIDE_LEFT : SIDE_TOP;
+        constexpr int NEAR_COLUMN = 8, NEAR_ROW = 16; // an eighth of an inch, a sixteenth
+        const int near = way.across(c_) / (way.vertical ? NEAR_COLUMN : NEAR_ROW),
+                  side = way.vertical ? SIDE_LEFT : SIDE_TOP;
         std::vector<int> edges;
         for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.*way.before > 0 && get_border(cell, side).style)
@@ -220,8 +233,9 @@ private:
 
 uint8_t BorderWidth(const Context &c, const RuleWay &way, int thickness)
 {
+    constexpr int64_t UNITS_PER_INCH = 1200, WIDEST = 128; // units
     const int resolution = way.across(c);
-    return uint8_t(std::clamp<int64_t>(Quotient(thickness * int64_t(1200) + resolution / 2, resolution), 1, 128));
+    return uint8_t(std::clamp<int64_t>(Quotient(thickness * UNITS_PER_INCH + resolution / 2, resolution), 1, WIDEST));
 }
 
 RuleCounts MarkBlockRules(Context &c, const RECT &rect)

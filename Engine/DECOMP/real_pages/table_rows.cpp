@@ -65,18 +65,20 @@ public:
     // Lines that overlap are only told apart when there are not more rows than lines.
     void split()
     {
+        constexpr int MANY_RULED_ROWS = 4; // with as many, the first one is no head
+        constexpr int MOST_ROWS = 11;      // tenths of the lines
         int32_t rows = 1;
         table_.GetNumRows(rows);
         if (is_grid(rows) || is_form())
             return;
-        find_lines(rows > 3 ? 0 : end_of_head());
+        find_lines(rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
         keep_beginnings();
         for (const Line &line : lines_)
             rows += line.certain && cut(line);
         const int doubtful = int(std::count_if(
             lines_.begin(), lines_.end(), [this](const Line &line) { return !line.certain && place_for(line) >= 0; }));
-        if (rows >= b_.lineCount || 10 * (rows + doubtful) > 11 * b_.lineCount)
+        if (rows >= b_.lineCount || 10 * (rows + doubtful) > MOST_ROWS * b_.lineCount)
             return;
         for (const Line &line : lines_)
             if (!line.certain)
@@ -97,8 +99,10 @@ private:
     // below another table may have them, too, but takes most of the height, and no line parts its rows.
     bool is_form() const
     {
-        constexpr int FEWEST_ROWS = 4, MOST_LINES = 6;
-        std::map<int, std::vector<int>> rows; // left edges of the cells, by their tops
+        constexpr int FEWEST_ROWS = 4, MOST_LINES = 6; // of a cell
+        constexpr size_t FEWEST_KINDS = 3;             // of rows
+        constexpr int MOST_ALIKE = 2;                  // thirds of the rows
+        std::map<int, std::vector<int>> rows;          // left edges of the cells, by their tops
         for (const CELL_INFO &cell : table_.Cells()) {
             rows[cell.rect.top].push_back(cell.rect.left);
             if (2 * Height(cell.rect) > Height(b_.rect) && Height(cell.rect) > MOST_LINES * b_.lineHeight)
@@ -110,15 +114,18 @@ private:
             std::sort(edges.begin(), edges.end());
             most = std::max(most, ++kinds[edges]);
         }
-        return int(rows.size()) >= FEWEST_ROWS && kinds.size() > 2 && 3 * most < 2 * int(rows.size());
+        return int(rows.size()) >= FEWEST_ROWS && kinds.size() >= FEWEST_KINDS &&
+               3 * most < MOST_ALIKE * int(rows.size());
     }
 
     // The first row line in the upper third: what stands above it is a head, unless it holds rows of its own.
     int end_of_head()
     {
+        constexpr int HIGHEST = 3; // a third of the table
         int32_t y = 0;
         table_.StartNextHSplitter();
-        return table_.GetNextHSplitter(y) == ZOV_OK && 3 * y < Height(b_.rect) && !has_figures_above(b_.rect.top + y)
+        return table_.GetNextHSplitter(y) == ZOV_OK && HIGHEST * y < Height(b_.rect) &&
+                       !has_figures_above(b_.rect.top + y)
                    ? b_.rect.top + y
                    : 0;
     }
@@ -142,6 +149,10 @@ private:
 
     void find_lines(int start)
     {
+        // What is as low as both begins no line.
+        constexpr int LOW = 20;        // a twentieth of an inch
+        constexpr int LOW_IN_LINE = 7; // tenths of a line
+        constexpr int LEAST_STEP = 8;  // tenths of a line
         int before = 0;
         for (const RECT &word : words_) {
             if (word.top < start)
@@ -151,12 +162,12 @@ private:
                 before = word.top;
                 continue;
             }
-            if (Height(word) < c_.yres / 20 && 10 * Height(word) <= 7 * b_.lineHeight)
+            if (Height(word) < c_.yres / LOW && 10 * Height(word) <= LOW_IN_LINE * b_.lineHeight)
                 continue;
             const Line &line = lines_.back();
             const bool certain = word.top >= line.bottom && word.top >= before + b_.lineHeight;
             before = word.top;
-            if (certain || (10 * (word.top - line.top) > 8 * b_.lineHeight &&
+            if (certain || (10 * (word.top - line.top) > LEAST_STEP * b_.lineHeight &&
                             (word.top > line.centre || (word.top + word.bottom) / 2 >= line.bottom))) {
                 Line next(word);
                 next.certain = certain;
@@ -237,37 +248,45 @@ private:
     // same columns stand alike.
     void even_steps()
     {
+        constexpr int UNEVEN = 10; // a tenth of the usual step
         std::map<std::pair<std::set<size_t>, std::set<size_t>>, std::vector<int>> alike;
         for (const Line &line : lines_)
             if (!line.ruled)
                 alike[{line.columns, line.above}].push_back(line.step);
         for (Line &line : lines_)
-            if (const int usual = median(alike[{line.columns, line.above}]); 10 * std::abs(line.step - usual) < usual)
+            if (const int usual = median(alike[{line.columns, line.above}]);
+                UNEVEN * std::abs(line.step - usual) < usual)
                 line.step = usual;
     }
 
     void keep_beginnings()
     {
+        constexpr int LINE_BETWEEN = 12; // tenths of a line: another would fit in
+        // Longest steps within a cell, in per cent.
+        constexpr int OF_ROWS = 88;                   // of the step from row to row
+        constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
+        constexpr int AS_BEFORE = 125;                // of the last step within the cell
+        constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
         const bool ruled = rules_part_rows(), notes = has_notes_below_names();
         const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
         const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
         const int ofWrapped =
-            usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, 88, ofRows); });
+            usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
         const int ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
         int before = 0; // step of the line above, when that goes on
         const auto goes_on = [&](const Line &line) {
             if (line.ruled)
                 return false;
-            const bool apart = 10 * line.gap >= 12 * b_.lineHeight; // another line would fit in between
+            const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
             if (ruled)
                 return line.is_name() || !apart;
             if (line.begins_anew()) // all cells may be wrapped at once
-                return line.repeats() && (closer(line, 50, ofRows) || closer(line, 105, ofWrapped));
+                return line.repeats() && (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped));
             if (before && line.columns == line.above)
-                return closer(line, 125, before);
+                return closer(line, AS_BEFORE, before);
             if (line.is_inner())
-                return !apart && (ofCells ? closer(line, 115, ofCells) : closer(line, 105, ofRows));
-            return !notes && closer(line, 88, ofRows);
+                return !apart && (ofCells ? closer(line, AS_INNER, ofCells) : closer(line, AS_USUAL, ofRows));
+            return !notes && closer(line, OF_ROWS, ofRows);
         };
         std::erase_if(lines_, [&](const Line &line) {
             const bool on = goes_on(line);
@@ -290,27 +309,32 @@ private:
     // a hundred at most on known pages, and 50 or more where ruling lines only group the rows.
     bool rules_part_rows() const
     {
+        constexpr size_t FEWEST_RULED = 2;  // lines
+        constexpr size_t MOST_REPEATED = 2; // fifths of the others
         size_t ruled = 0, others = 0, repeated = 0;
         for (const Line &line : lines_) {
             ruled += line.ruled;
             others += !line.ruled;
             repeated += !line.ruled && line.repeats() && 2 * line.columns.size() > gaps_.size() + 1;
         }
-        return ruled > 1 && 5 * repeated < 2 * others;
+        return ruled >= FEWEST_RULED && 5 * repeated < MOST_REPEATED * others;
     }
 
     // On a menu most names have a line below them that tells more, and the price stands beside the name. With more columns, as
     // on an invoice, the line belongs to the row.
     bool has_notes_below_names() const
     {
+        constexpr int WITH_NOTES = 3;      // a third of the lines
+        constexpr size_t MOST_COLUMNS = 2; // names and prices
         const auto lone = std::count_if(lines_.begin(), lines_.end(), [](const Line &line) { return line.is_name(); });
-        return 3 * lone > std::ssize(lines_) && gaps_.size() < 2;
+        return WITH_NOTES * lone > std::ssize(lines_) && gaps_.size() < MOST_COLUMNS;
     }
 
     // The middle of the free space for a cut above a line; -1 when there is none.
     int place_for(const Line &line) const
     {
-        const int y = line.free - b_.rect.top, end = y + line.gap, margin = c_.yres * 75 / 1200;
+        constexpr int FROM_BORDER = 16; // a sixteenth of an inch
+        const int y = line.free - b_.rect.top, end = y + line.gap, margin = c_.yres / FROM_BORDER;
         for (const CELL_INFO &cell : table_.Cells()) {
             const RECT &r = cell.rect;
             if (r.left > 0 || y < r.top || y >= r.bottom)

@@ -17,7 +17,11 @@ struct Edge {
     int step;                        // outwards
 
     // The extent of a letter across the edge: letters are less wide than high.
-    int least(int line) const { return far == &RECT::left || far == &RECT::right ? line / 4 : line / 2; }
+    int least(int line) const
+    {
+        constexpr int WIDTH = 4, HEIGHT = 2; // a quarter of a line's height, half of it
+        return line / (far == &RECT::left || far == &RECT::right ? WIDTH : HEIGHT);
+    }
 };
 constexpr Edge EDGES[] = {{&RECT::right, &RECT::left, -1},
                           {&RECT::left, &RECT::right, 1},
@@ -28,6 +32,8 @@ constexpr Edge EDGES[] = {{&RECT::right, &RECT::left, -1},
 // a frame, of which there would be more than letters.
 int letters_beyond(const Context &c, const RECT &block, const Edge &edge, int line)
 {
+    constexpr int LARGEST = 2;  // heights of a line
+    constexpr int SMALLEST = 4; // a quarter of it: smaller marks are dust
     struct Search {
         const Edge &edge;
         const int at, end, line;
@@ -47,10 +53,11 @@ int letters_beyond(const Context &c, const RECT &block, const Edge &edge, int li
             const int near = box->*s.edge.near, far = box->*s.edge.far, step = s.edge.step;
             const bool cut = step * (s.at - near) > 0 && step * (far - s.at) > 0 && step * (s.end - far) > 0;
             const bool letter = std::abs(far - near) >= s.edge.least(s.line);
-            if (cut && letter && std::max(Width(*box), Height(*box)) < 2 * s.line) {
+            if (cut && letter && std::max(Width(*box), Height(*box)) < LARGEST * s.line) {
                 s.reach = step < 0 ? std::min(s.reach, far) : std::max(s.reach, far);
                 ++s.letters;
-            } else if (!letter && step * (near - s.at) >= 0 && 4 * std::max(Width(*box), Height(*box)) > s.line) {
+            } else if (!letter && step * (near - s.at) >= 0 &&
+                       SMALLEST * std::max(Width(*box), Height(*box)) > s.line) {
                 s.others.push_back(near);
             }
             return 1;

@@ -19,6 +19,9 @@ namespace decomp {
 namespace {
 
 constexpr size_t FEWEST_GAPS = 2, FEWEST_ROWS = 4;
+constexpr int LEAST_GAP = 10;  // a tenth of an inch, where a table begins
+constexpr int LEAST_FREE = 25; // more than a twenty-fifth of an inch of it is free in every row
+constexpr int OUTSIDE = 100;   // a hundredth of an inch that a line may reach out of its area
 
 // How sure it is that rows are read across: ask for columns, do not ask, and let no later step part them.
 enum class Sure { No, Yes, AcrossRows };
@@ -29,15 +32,15 @@ bool holds_text(const Block &b)
     return (IsTextLike(b) || b.type == TABLE) && b.active && b.active != GRIDDED && !b.passFlags;
 }
 
-// Of the words that the blocks hold: with all words of the page in the same places, the two columns of a coupon
-// became one text.
+// Only of the words that the blocks hold: the others may fill the white between two columns, which would become one text.
 PageRows rows_of_texts(const Context &c)
 {
+    constexpr int DOT = 30;      // a thirtieth of an inch: as low as the dots that lead to a number,
+    constexpr int LONG_MARK = 5; // unless it is wider than a fifth of an inch
     Words words;
     for (const Segment &word : c.segments)
         if (const Block &b = c.blocks[word.block];
-            holds_text(b) &&
-            (Height(word.rect) > c.yres / 30 || Width(word.rect) > c.xres / 5)) // dots that lead to a number
+            holds_text(b) && (Height(word.rect) > c.yres / DOT || Width(word.rect) > c.xres / LONG_MARK))
             words.push_back(word.rect);
     return c.words.rows_of(std::move(words));
 }
@@ -55,7 +58,7 @@ public:
     // The table that a row belongs to; without rows when there is none.
     Table table_at(size_t row) const
     {
-        const std::vector<Span> gaps = rows[row].gaps(c_.xres / 10);
+        const std::vector<Span> gaps = rows[row].gaps(c_.xres / LEAST_GAP);
         if (gaps.empty())
             return {};
         return gaps.size() < FEWEST_GAPS ? answers_at(row, gaps[0]) : columns_at(row, gaps);
@@ -107,22 +110,25 @@ private:
     // No text is set with a blank line between its lines: these are rows, however wide the gaps are.
     bool far_apart(const Table &t) const
     {
+        constexpr int BLANK_LINE = 2; // heights of a row from foot to foot
         std::vector<int> steps, heights;
         for (size_t r = t.start; r < t.end; ++r) {
             heights.push_back(Height(rows[r].rect));
             if (r > t.start)
                 steps.push_back(rows[r].rect.bottom - rows[r - 1].rect.bottom);
         }
-        return median(steps) >= 2 * median(heights);
+        return median(steps) >= BLANK_LINE * median(heights);
     }
 
     // Lines of a table stand beside each other; those of text columns often lie in between.
     bool uneven(const Table &t) const
     {
+        constexpr int IN_BETWEEN = 3; // a third of its height at least lies beside the row above
+        constexpr size_t MOST = 4;    // a quarter of the rows
         size_t count = 0;
         for (size_t r = t.start + 1; r < t.end; ++r)
-            count += rows[r].rect.top + Height(rows[r].rect) / 3 < rows[r - 1].rect.bottom;
-        return 4 * count > t.end - t.start;
+            count += rows[r].rect.top + Height(rows[r].rect) / IN_BETWEEN < rows[r - 1].rect.bottom;
+        return MOST * count > t.end - t.start;
     }
 
     // Words of the rows on one side of a gap.
@@ -139,6 +145,8 @@ private:
     // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
     Table answers_at(size_t row, const Span &gap) const
     {
+        constexpr int PRICED = 7;             // tenths of the lines on the left
+        constexpr int WIDEST_LINE_NUMBER = 4; // a quarter of an inch
         Table t = {row, row + 1, {gap}, Sure::Yes};
         for (; t.end < rows.count() && near(t.end - 1, t.end); ++t.end) {
             const std::vector<Span> left = free_of(t.gaps, rows[t.end]);
@@ -149,20 +157,22 @@ private:
         if (t.end < t.start + FEWEST_ROWS || uneven(t))
             return {};
         const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
-        const bool priced = 10 * right.count() > 7 * left.count() && answer(right, left);
+        const bool priced = 10 * right.count() > PRICED * left.count() && answer(right, left);
         if ((left.prose() || (right.prose() && !priced)) && goes_on(t))
             return {};
-        const bool lineNumbers = 4 * Width(left.rect) < c_.xres;
+        const bool lineNumbers = WIDEST_LINE_NUMBER * Width(left.rect) < c_.xres;
         return priced || (!lineNumbers && (answer(left, right) || AreLabels(c_, left, right))) ? t : Table{};
     }
 
     bool answer(const Column &numbers, const Column &words) const
     {
+        constexpr int FEWEST = 3; // numbers
+        constexpr int WIDEST = 3; // half inches
         const auto level = [&](const RECT &number) {
             return std::any_of(words.lines.begin(), words.lines.end(),
                                [&](const RECT &line) { return line.top == number.top; });
         };
-        return numbers.count() > 2 && 2 * Width(numbers.rect) < 3 * c_.xres &&
+        return numbers.count() >= FEWEST && 2 * Width(numbers.rect) < WIDEST * c_.xres &&
                std::all_of(numbers.lines.begin(), numbers.lines.end(), level) &&
                ((IsNumbers(c_, numbers) && !IsNumbers(c_, words)) || are_amounts(numbers, words));
     }
@@ -171,14 +181,19 @@ private:
     // ("5 a year").
     bool are_amounts(const Column &numbers, const Column &words) const
     {
+        constexpr int FAR = 2;                              // half an inch
+        constexpr int WIDEST_ALIGNED = 2, WIDEST_ALIKE = 1; // half an inch; inches
+        constexpr int UNEVEN = 40;                          // a fortieth of an inch
+        constexpr int ALIKE = 8;                            // tenths of the widest
         const int widest = Width(numbers.rect);
+        const auto is_aligned = [&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / UNEVEN; };
+        const auto is_alike = [&](const RECT &line) { return 10 * Width(line) > ALIKE * widest; };
         const auto all = [&](const auto &test) {
             return std::all_of(numbers.lines.begin(), numbers.lines.end(), test);
         };
-        return 2 * (numbers.rect.left - words.rect.right) > c_.xres &&
-               ((2 * widest < c_.xres &&
-                 all([&](const RECT &line) { return numbers.rect.right - line.right < c_.xres / 40; })) ||
-                (widest < c_.xres && all([&](const RECT &line) { return 10 * Width(line) > 8 * widest; })));
+        return FAR * (numbers.rect.left - words.rect.right) > c_.xres &&
+               ((WIDEST_ALIGNED * widest < c_.xres && all(is_aligned)) ||
+                (widest < WIDEST_ALIKE * c_.xres && all(is_alike)));
     }
 
     // Text above or below keeps one of the gaps as well: it lies between columns of the page.
@@ -207,7 +222,7 @@ private:
     // Heads of columns may stand above the first row that fills them all.
     size_t start_of_table(size_t first) const
     {
-        const std::vector<Span> gaps = rows[first].gaps(c_.xres / 10);
+        const std::vector<Span> gaps = rows[first].gaps(c_.xres / LEAST_GAP);
         while (first && near(first - 1, first) && rows[first - 1].fields.size() > 1 &&
                free_of(gaps, rows[first - 1]).size() == gaps.size())
             --first;
@@ -230,12 +245,14 @@ private:
     // Rows farther apart than those of a text are one table where they stand at even distances.
     bool near(size_t above, size_t below) const
     {
+        constexpr int OF_TEXT = 3;  // a third of an inch
+        constexpr int OF_TABLE = 4; // heights of a row
         if (is_parted(above) || is_parted(below))
             return false;
         const int white = white_below(above), height = Height(rows[above].rect);
-        return white < c_.yres / 3 ||
-               (white < 4 * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
-                                       Near(white_below(below), white, height / 2)));
+        return white < c_.yres / OF_TEXT ||
+               (white < OF_TABLE * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
+                                              Near(white_below(below), white, height / 2)));
     }
 
     // Of each gap the widest piece that a row leaves free.
@@ -243,7 +260,7 @@ private:
     {
         std::vector<Span> left;
         for (const Span &gap : gaps) {
-            const std::vector<Span> pieces = FreeOf({gap}, row.fields, c_.xres / 25 + 1);
+            const std::vector<Span> pieces = FreeOf({gap}, row.fields, c_.xres / LEAST_FREE + 1);
             if (!pieces.empty())
                 left.push_back(*std::max_element(pieces.begin(), pieces.end(),
                                                  [](const Span &a, const Span &b) { return a.width() < b.width(); }));
@@ -267,7 +284,7 @@ bool free_area(Context &c, const RECT &area)
             const RECT &line = c.lines[l].rect;
             above |= line.bottom <= area.top;
             below |= line.top >= area.bottom;
-            if (Overlap(line, area) && !Contains(Widened(area, c.xres / 100), line))
+            if (Overlap(line, area) && !Contains(Widened(area, c.xres / OUTSIDE), line))
                 return false;
         }
         if (below &&
@@ -289,10 +306,11 @@ bool has_line_in(const Context &c, const Block &b, const RECT &area)
 // The block that holds the area and nothing else; null for none.
 Block *whole_block(Context &c, const RECT &area)
 {
+    constexpr int LARGER = 20; // a twentieth of an inch on each side
     Block *whole = nullptr;
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; has_line_in(c, b, area)) {
-            if (whole || !Contains(Widened(area, c.xres / 20), b.rect))
+            if (whole || !Contains(Widened(area, c.xres / LARGER), b.rect))
                 return nullptr;
             whole = &b;
         }
@@ -302,16 +320,19 @@ Block *whole_block(Context &c, const RECT &area)
 // Some of its rows alone would tear it apart.
 bool lies_in_known_rows(const Context &c, const RECT &area)
 {
-    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
-                       [&](const Block &b) { return b.acrossRows && Contains(Widened(b.rect, c.xres / 100), area); });
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return b.acrossRows && Contains(Widened(b.rect, c.xres / OUTSIDE), area);
+    });
 }
 
 // True when it is known what the rows of the area are.
 bool make_table(Context &c, const RECT &area, Sure sure)
 {
+    constexpr int MOST_PIECES = 10; // blocks that cutting may add
+    constexpr int MANY_LINES = 12;  // a few may look like columns by chance
     if (lies_in_known_rows(c, area))
         return true;
-    if (c.blockCount + 10 > Context::MAX_BLOCKS)
+    if (c.blockCount + MOST_PIECES > Context::MAX_BLOCKS)
         return false;
     if (Block *whole = whole_block(c, area)) {
         whole->acrossRows |= sure == Sure::AcrossRows;
@@ -319,7 +340,6 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     }
     if (AlleyAcross(c, area))
         return false;
-    constexpr int MANY_LINES = 12; // a few may look like columns by chance
     const SavedBlocks before(c);
     bool isText = false; // then its lower rows are none either
     if (free_area(c, area)) {
