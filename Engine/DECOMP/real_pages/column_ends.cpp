@@ -20,11 +20,12 @@ public:
     // Titles in the middle of the page stand over all its columns, also where no text of the first one is as wide.
     bool add_titles()
     {
+        constexpr int HIGHEST = 3; // fifths of an inch
         const size_t before = separators_.size();
         const std::vector<RECT> texts = from_edge(true);
         for (const RECT &title : texts) {
             const auto beside = [&](const RECT &r) { return OverlapDown(r, title); };
-            if (Height(title) > 3 * short_ || !Near(title.left - all_.left, all_.right - title.right, short_) ||
+            if (Height(title) > HIGHEST * short_ || !Near(title.left - all_.left, all_.right - title.right, short_) ||
                 std::count_if(texts.begin(), texts.end(), beside) > 1)
                 break;
             separators_.push_back({0, title.bottom, width_, title.bottom});
@@ -35,12 +36,13 @@ public:
     // The name of a firm, and on the right "Invoice" or a number, which does not begin where the text below it does.
     bool is_letterhead(const RECT &line) const
     {
+        constexpr int HIGHEST = 4; // fifths of an inch
         std::vector<RECT> parts;
         const RECT *below = nullptr;
         for (const Block &b : texts_)
             if (b.rect.top < line.bottom)
                 parts.push_back(b.rect);
-        if (parts.size() != 2 || Height(line) > 4 * short_)
+        if (parts.size() != 2 || Height(line) > HIGHEST * short_)
             return false;
         const auto [left, right] =
             std::minmax(parts[0], parts[1], [](const RECT &a, const RECT &b) { return a.left < b.left; });
@@ -56,9 +58,11 @@ public:
     // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
     void add_running_line(bool head)
     {
+        constexpr int CENTRED = 2; // fifths of an inch that its margins may differ by
+        constexpr int APART = 125; // hundredths of its height
         const auto runs = [&](const RECT &line) {
             const int left = line.left - all_.left, right = all_.right - line.right;
-            return std::min(left, right) <= short_ || Near(left, right, 2 * short_);
+            return std::min(left, right) <= short_ || Near(left, right, CENTRED * short_);
         };
         RECT line{};
         for (const RECT &r : from_edge(head)) {
@@ -67,7 +71,8 @@ public:
                 continue;
             }
             const int y = head ? line.bottom : -line.bottom;
-            const bool apart = Height(line) <= short_ && 4 * (r.top - line.bottom) >= 5 * Height(line) && runs(line);
+            const bool apart =
+                Height(line) <= short_ && 100 * (r.top - line.bottom) >= APART * Height(line) && runs(line);
             if (apart || (head && is_letterhead(line)))
                 separators_.push_back({0, y, width_, y});
             return;
@@ -138,6 +143,7 @@ public:
     // Tables side by side, of which two stand below one column, belong to no column: all end above them.
     void add_table_rows()
     {
+        constexpr size_t FEWEST_TABLES = 3; // side by side
         for (const Block &first : texts_) {
             if (first.type != TABLE)
                 continue;
@@ -154,7 +160,7 @@ public:
                        std::count_if(tables.begin(), tables.end(),
                                      [&](const RECT &table) { return across(table, b.rect); }) > 1;
             };
-            if (first.rect.left > row.left || tables.size() < 3 ||
+            if (first.rect.left > row.left || tables.size() < FEWEST_TABLES ||
                 std::none_of(texts_.begin(), texts_.end(), covers_two))
                 continue;
             int top = row.top; // with the titles of the tables
@@ -181,14 +187,15 @@ public:
     // Where an alley begins or ends, so do the columns on its sides, unless one of them goes on close by.
     void add_end_of_columns(const RECT &alley, bool top)
     {
+        constexpr int BESIDE = 2; // fifths of an inch
         RECT left{}, right{};
         for (const Block &b : texts_) {
             const RECT &r = b.rect;
             if (!OverlapDown(r, alley))
                 continue;
-            if (r.right <= alley.right && alley.left - r.right < 2 * short_)
+            if (r.right <= alley.right && alley.left - r.right < BESIDE * short_)
                 left = Hull(left, r);
-            if (r.left >= alley.left && r.left - alley.right < 2 * short_)
+            if (r.left >= alley.left && r.left - alley.right < BESIDE * short_)
                 right = Hull(right, r);
         }
         const int y = top ? alley.top : alley.bottom, near = short_ / 2;

@@ -17,6 +17,7 @@ namespace {
 constexpr int FIRST_PICTURE_NUMBER = 100;
 constexpr int FEWEST_LABELS = 4; // that begin level with their texts
 constexpr int LABELS = 60;       // and more of a hundred texts in their column; the others are headings
+constexpr int HIGHEST_LABEL = 3; // fifths of an inch
 
 class Columns {
 public:
@@ -131,7 +132,8 @@ private:
     // a page number, a short heading before indented text.
     bool in_columns(const RECT &left, const RECT &right) const
     {
-        int top = INT32_MIN, bottom = INT32_MAX; // of what both columns belong to
+        constexpr int LEAST_TEXT = 3, NARROWEST = 6; // fifths of an inch: heights of its texts together, and its width
+        int top = INT32_MIN, bottom = INT32_MAX;     // of what both columns belong to
         for (const RECT &s : separators_) {
             if (!across(s, left) || !across(s, right))
                 continue;
@@ -162,7 +164,8 @@ private:
             return std::any_of(sides[1].begin(), sides[1].end(), [&](const RECT &b) { return OverlapDown(a, b); });
         };
         return std::any_of(sides[0].begin(), sides[0].end(), stands_beside_other) &&
-               std::min(heights[0], heights[1]) >= 3 * short_ && std::min(widths[0], widths[1]) >= 6 * short_;
+               std::min(heights[0], heights[1]) >= LEAST_TEXT * short_ &&
+               std::min(widths[0], widths[1]) >= NARROWEST * short_;
     }
 
     // A few lines that begin level with the text behind them, or cells whose middles do.
@@ -177,7 +180,7 @@ private:
             if (!behind)
                 continue;
             const RECT &a = label.rect, &b = behind->rect;
-            if (Height(a) <= 3 * short_ && Near(b.top, a.top, slack_))
+            if (Height(a) <= HIGHEST_LABEL * short_ && Near(b.top, a.top, slack_))
                 labels_.push_back({a, b});
             if (!Near(b.top, a.top, slack_) && Near(b.top + b.bottom, a.top + a.bottom, slack_))
                 cells_.push_back({a, b});
@@ -199,6 +202,7 @@ private:
     // Whether the texts in the wide column of one are named in the narrow column of the other, close to it.
     bool are_labels(const RECT &left, const RECT &right) const
     {
+        constexpr int CLOSE = 2; // fifths of an inch
         int level = 0, count = 0;
         RECT names{}, texts{};
         for (const auto &[label, named] : labels_)
@@ -214,7 +218,7 @@ private:
                 names = Hull(names, b.rect);
             }
         return 100 * level >= LABELS * count && 2 * Width(names) < Width(texts) &&
-               texts.left - names.right < 2 * short_;
+               texts.left - names.right < CLOSE * short_;
     }
 
     bool alley_between(const RECT &left, const RECT &right) const
@@ -229,8 +233,9 @@ private:
     // Words close above what reaches across the columns, and apart from the text above them.
     bool is_title(const RECT &words, const RECT &below) const
     {
+        constexpr int APART = 2; // times the gap below them
         const int gap = below.top - words.bottom;
-        const RECT above = {words.left, words.top - std::max(2 * gap, short_), words.right, words.top};
+        const RECT above = {words.left, words.top - std::max(APART * gap, short_), words.right, words.top};
         return gap >= -slack_ && gap < short_ && Height(words) <= short_ &&
                std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
@@ -239,11 +244,12 @@ private:
     // free.
     bool runs_around(const RECT &between, const RECT &left, const RECT &right) const
     {
+        constexpr int CAPTION = 2; // fifths of an inch above or below the picture
         const auto covers = [&](const RECT &column) {
             return 2 * (std::min(between.right, column.right) - std::max(between.left, column.left)) > Width(column);
         };
         const bool withPicture = std::any_of(pictures_.begin(), pictures_.end(), [&](const Block &p) {
-            return Contains(Widened(p.rect, slack_, 2 * short_), between); // itself, or its caption
+            return Contains(Widened(p.rect, slack_, CAPTION * short_), between); // itself, or its caption
         });
         if (withPicture && !(covers(left) && covers(right)))
             return true;

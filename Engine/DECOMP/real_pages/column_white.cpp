@@ -13,6 +13,11 @@ namespace decomp {
 
 namespace {
 
+constexpr int SPACE = 150;     // hundredths of a letter's height: wider white parts two words
+constexpr int PARAGRAPHS = 75; // hundredths of a letter's height that part them
+constexpr int FARTHEST = 3;    // heights of a letter from one line of a column to the next
+constexpr int LEAST_WHITE = 3; // a third of a letter's height
+
 class White {
 public:
     White(const Context &c, const ColumnPair &pair, bool narrows)
@@ -29,7 +34,7 @@ public:
         for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
             RECT text = narrows_ ? c.words.line_before(i, ends).rect : c.words[i].rect;
             if (const int next = c.words[i].behind;
-                next >= 0 && 2 * (c.words[next].rect.left - text.right) < 3 * height_)
+                next >= 0 && 100 * (c.words[next].rect.left - text.right) < SPACE * height_)
                 text.right = std::max(text.right, c.words[next].rect.left);
             around_.push_back(text);
         }
@@ -54,9 +59,9 @@ private:
             if (up ? r.top >= known.top : r.bottom <= known.bottom)
                 continue;
             const int gap = up ? white_.top - r.bottom : r.top - white_.bottom;
-            if (4 * gap > 3 * height_)
+            if (100 * gap > PARAGRAPHS * height_)
                 paragraph = white_;
-            if (gap > 3 * height_)
+            if (gap > FARTHEST * height_)
                 return;
             if (lies_across(r)) {
                 if (narrows_) // the lines before may be the short ones of the same paragraph
@@ -72,7 +77,7 @@ private:
         const int slack = height_ / 4;
         if (r.left >= white_.right - slack || r.right <= white_.left + slack)
             return false;
-        if (!narrows_ || !Near(r.left, column_, height_) || 3 * (white_.right - r.right) < height_)
+        if (!narrows_ || !Near(r.left, column_, height_) || LEAST_WHITE * (white_.right - r.right) < height_)
             return true;
         white_.left = r.right;
         return false;
@@ -86,10 +91,11 @@ private:
 
 bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
 {
-    const int height = c.words.height();
+    constexpr int LONGER = 3; // heights of a letter by which lines of the right column may be
+    const int height = c.words.height(), slack = height / 4;
     const Words left = c.words.in({pair.left.rect.left - height, white.top, white.left + 1, white.bottom}),
                 right =
-                    c.words.in({white.right - height / 4, white.top, pair.right.rect.right + 3 * height, white.bottom});
+                    c.words.in({white.right - slack, white.top, pair.right.rect.right + LONGER * height, white.bottom});
     return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -LIKELY;
 }
 

@@ -59,28 +59,34 @@ private:
     // more than the width of a frame is cut off.
     void add_rows(const RECT &area)
     {
+        const int dashes = uy_ / 18, frame = ux_ / 6; // height of a dashed line, width of a frame
         RECT text = with_stops(without_margins(area), area);
-        if (Height(text) <= uy_ / 18)
-            return; // a dashed line
-        if (text.left - area.left > ux_ / 6)
+        if (Height(text) <= dashes)
+            return;
+        if (text.left - area.left > frame)
             text.left = area.left;
-        if (area.right - text.right > ux_ / 6)
+        if (area.right - text.right > frame)
             text.right = area.right;
         parts_.push_back(ToPage(c_, text));
     }
 
     // Full stops and commas are no ink of the reduced page.
-    RECT with_stops(const RECT &text, const RECT &area) const { return Intersect(Widened(text, ux_ / 30, 0), area); }
+    RECT with_stops(const RECT &text, const RECT &area) const
+    {
+        const int stop = ux_ / 30;
+        return Intersect(Widened(text, stop, 0), area);
+    }
 
     // ---- gutters ----
 
     // The highest white strip with text on either side.
     RECT find_gutter(const RECT &area) const
     {
+        constexpr int LOWEST = 75; // hundredths of an inch
         // Two words stand as far apart, but not in many lines.
         const int wide = std::max(ux_ / 18, c_.words.least_gutter() / c_.reduceX);
         std::vector<int> height(size_t(std::max(Width(area), 0))); // of the strip that ends in this row
-        int highest = uy_ * 3 / 4;
+        int highest = uy_ * LOWEST / 100;
         RECT best{};
         for (int y = area.top; y <= area.bottom; ++y) {
             int white = 0; // pixels from x to the right
@@ -118,12 +124,13 @@ private:
     // elsewhere they are those of a list.
     bool has_text(const RECT &side) const
     {
+        constexpr int FILLED = 80; // hundredths of its height
         if (Width(side) < ux_)
             return false;
         const RECT text = without_margins(side);
-        if (Width(text) < ux_ || 5 * Height(text) < 4 * Height(side))
+        if (Width(text) < ux_ || 100 * Height(text) < FILLED * Height(side))
             return false;
-        const int least = divided_ ? 0 : Width(text) / 4;
+        const int least = divided_ ? 0 : Width(text) / 4; // ink in a row
         int rows = 0;
         for (int y = text.top; y < text.bottom; ++y)
             rows += row_ink(text, y) > least;
@@ -150,12 +157,13 @@ private:
     // Beside a picture a column is narrower than above and below it.
     void add_column(const RECT &area)
     {
+        const int near = uy_ / 10;
         for (int i = 0; i < c_.blockCount; ++i)
             if (const RECT picture = reduced(c_.blocks[i].rect); IsPicture(c_.blocks[i]) && Overlap(picture, area)) {
-                const int above = lightest_row(area, picture.top, uy_ / 10, 0);
+                const int above = lightest_row(area, picture.top, near, 0);
                 if (reaches(area, picture, area.top, above))
                     return add_both(area, above);
-                const int below = lightest_row(area, picture.bottom, 0, uy_ / 10);
+                const int below = lightest_row(area, picture.bottom, 0, near);
                 if (reaches(area, picture, below, area.bottom))
                     return add_both(area, below);
             }
@@ -197,13 +205,17 @@ private:
 
 bool may_hold_columns(const Context &c, const Block &b)
 {
-    return IsTextLike(b) && !b.table && !b.passFlags && b.lineCount >= 12 && Width(b.rect) >= 2 * c.unit;
+    constexpr int FEWEST_LINES = 12;
+    constexpr int NARROWEST = 2; // inches
+    return IsTextLike(b) && !b.table && !b.passFlags && b.lineCount >= FEWEST_LINES &&
+           Width(b.rect) >= NARROWEST * c.unit;
 }
 
 // A table may be text side by side as well, unless ruling lines make it one.
 bool may_stand_side_by_side(const Block &b)
 {
-    return IsTextLike(b) && !b.passFlags && b.active != GRIDDED && b.lineCount >= 2;
+    constexpr int FEWEST_LINES = 2;
+    return IsTextLike(b) && !b.passFlags && b.active != GRIDDED && b.lineCount >= FEWEST_LINES;
 }
 
 // Of the addresses at the foot of a letter two alone look like labels with their values; with the others beside them they are

@@ -11,9 +11,14 @@ namespace decomp {
 
 namespace {
 
+constexpr int FARTHEST = 3; // heights of a row from one to the next of the same section
+
+// Fields that begin no farther apart than this begin at one edge.
+int reach_of(const Context &c) { return c.xres / 25; }
+
 class LabelRows {
 public:
-    LabelRows(const Context &c, const PageRows &rows, int edge) : c_(c), rows_(rows), edge_(edge), reach_(c.xres / 25)
+    LabelRows(const Context &c, const PageRows &rows, int edge) : c_(c), rows_(rows), edge_(edge), reach_(reach_of(c))
     {
         std::vector<int> heights;
         for (const Row &row : rows)
@@ -27,6 +32,9 @@ public:
     // Three labels and a value of two lines, or four labels, will do.
     bool found() const
     {
+        constexpr size_t FEWEST = 3; // labels
+        constexpr int APART = 150;   // hundredths of a row's height
+        constexpr size_t LEVEL = 80; // of a hundred labels that stand beside the first line of a value
         const Column labels(side(&Sides::label)), values(side(&Sides::value));
         size_t both = 0, begins = 0, holes = 0;
         size_t apart = 0; // "IV." before a heading stands so close that nothing parts the two
@@ -34,24 +42,27 @@ public:
             for (size_t r = s.start; r < s.end; ++r) {
                 both += is_both(r);
                 begins += is_both(r) && value_begins(s, r);
-                apart += is_both(r) && 2 * (sides_[r].value.left - sides_[r].label.right) > 3 * height_;
+                apart += is_both(r) && 100 * (sides_[r].value.left - sides_[r].label.right) > APART * height_;
                 holes += !is_both(r) && !Empty(sides_[r].value) && r + 1 < s.end;
             }
-        if (both < 3 || 5 * begins < 4 * both || 2 * apart < both || have_own_lines())
+        if (both < FEWEST || 100 * begins < LEVEL * both || 2 * apart < both || have_own_lines())
             return false;
-        return (both > 3 || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
+        return (both > FEWEST || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
     }
 
     // Notes in a margin are level with the text here and there by chance, and between its lines elsewhere.
     bool have_own_lines() const
     {
+        constexpr int REACHING_IN = 4; // a quarter of a row's height
+        constexpr int BY_CHANCE = 1;   // rows
         int between = 0;
         for (size_t r = 1; r < rows_.count(); ++r) {
             const Sides &a = sides_[r - 1], &b = sides_[r];
             const bool alternate = (Empty(a.label) && Empty(b.value)) || (Empty(a.value) && Empty(b.label));
-            between += alternate && !is_neither(r - 1) && !is_neither(r) && -4 * rows_.white_above(r) > height_;
+            between +=
+                alternate && !is_neither(r - 1) && !is_neither(r) && -REACHING_IN * rows_.white_above(r) > height_;
         }
-        return between > 1;
+        return between > BY_CHANCE;
     }
 
     std::vector<RECT> areas() const
@@ -82,7 +93,7 @@ private:
     bool goes_on(const RECT &above, const RECT &below) const
     {
         const RECT all = Hull(above, below);
-        return below.top - above.bottom < 3 * height_ &&
+        return below.top - above.bottom < FARTHEST * height_ &&
                !c_.words.any_in({all.left, above.bottom, all.right, below.top});
     }
 
@@ -117,7 +128,8 @@ private:
             if (!is_both(r))
                 continue;
             Section s = {r, r + 1};
-            while (s.end < rows_.count() && !Empty(sides_[s.end].value) && rows_.white_above(s.end) < 3 * height_)
+            while (s.end < rows_.count() && !Empty(sides_[s.end].value) &&
+                   rows_.white_above(s.end) < FARTHEST * height_)
                 ++s.end;
             if (!runs_on(r, r - 1) && !runs_on(s.end - 1, s.end))
                 sections_.push_back(s);
@@ -128,15 +140,18 @@ private:
     // A line of running text across the edge, close to a row: its words merely stand far apart.
     bool runs_on(size_t row, size_t next) const
     {
+        constexpr int HIGHER = 150; // hundredths of the white between the two that a row is high
         if (next >= rows_.count() || !is_neither(next))
             return false;
         const RECT &a = rows_[row].rect, &b = rows_[next].rect;
-        return 3 * std::max(a.top - b.bottom, b.top - a.bottom) < 2 * height_;
+        return HIGHER * std::max(a.top - b.bottom, b.top - a.bottom) < 100 * height_;
     }
 
     // The line above ends early or stands farther away than lines of one text do.
     bool value_begins(const Section &s, size_t r) const
     {
+        constexpr int FULL = 82;     // hundredths of the widest value
+        constexpr int FARTHER = 120; // hundredths of the step from line to line
         if (r == s.start)
             return true;
         const RECT &above = sides_[r - 1].value;
@@ -144,14 +159,16 @@ private:
         for (const Sides &other : sides_)
             right = std::max(right, int(other.value.right));
         const int text = step_of_text();
-        return 100 * (above.right - edge_) < 82 * (right - edge_) || (text && 10 * step(r) > 12 * text);
+        return 100 * (above.right - edge_) < FULL * (right - edge_) || (text && 100 * step(r) > FARTHER * text);
     }
 
     // Each with a heading, as in a data sheet: they confirm each other, so longer labels will do.
     bool several_sections(const Column &labels, const Column &values) const
     {
-        return sections_.size() > 1 && edge_ - labels.rect.right < c_.xres && Width(labels.rect) < 2 * c_.xres &&
-               20 * labels.mean_width() < 17 * values.mean_width();
+        constexpr int WIDEST = 2;   // inches
+        constexpr int SHORTER = 85; // hundredths of the values
+        return sections_.size() > 1 && edge_ - labels.rect.right < c_.xres && Width(labels.rect) < WIDEST * c_.xres &&
+               100 * labels.mean_width() < SHORTER * values.mean_width();
     }
 
     // From one line of a value to the next, 0 when all have one. Rows in which two lines do not stand level say nothing about it.
@@ -193,7 +210,7 @@ std::vector<int> edges_of(const Context &c, const PageRows &rows)
     std::sort(edges.begin(), edges.end());
     std::vector<int> found;
     for (size_t i = 0, end = 0; i < edges.size(); i = end) {
-        for (end = i + 1; end < edges.size() && edges[end] - edges[i] < c.xres / 25;)
+        for (end = i + 1; end < edges.size() && edges[end] - edges[i] < reach_of(c);)
             ++end;
         if (end > i + 1)
             found.push_back(edges[(i + end) / 2]);

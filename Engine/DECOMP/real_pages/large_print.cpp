@@ -32,20 +32,27 @@ int32_t count_large(const RECT *box, int32_t, int32_t, void *user)
 
 bool is_letter(const Context &c, const Block &b)
 {
+    constexpr int HIGHEST = 4;                       // inches
+    constexpr int NARROWEST = 8;                     // an eighth of its height
+    constexpr int WIDEST = 150;                      // hundredths of its height
+    constexpr double LIGHTEST = 0.15, DARKEST = 0.8; // share of its box that is black
+    constexpr int MOST_HOLES = 2;
+    const int lowest = c.yres / 3;
     const RECT r = Intersect(b.rect, c.image->Bounds());
     const int w = Width(r), h = Height(r);
-    if (!b.active || !IsPicture(b) || h < c.yres / 3 || h > 4 * c.yres || 8 * w < h || 2 * w > 3 * h)
+    if (!b.active || !IsPicture(b) || h < lowest || h > HIGHEST * c.yres || NARROWEST * w < h || 100 * w > WIDEST * h)
         return false;
     const double black = BlackShare(c, r);
     Count letters{r}, white{r};
-    return black > 0.15 && black < 0.8 && ImageSegmentation(c.image, &r, count_large, &letters) &&
-           letters.pieces == 1 && ImageSegmentation0(c.image, &r, count_large, &white) && white.inside <= 2;
+    return black > LIGHTEST && black < DARKEST && ImageSegmentation(c.image, &r, count_large, &letters) &&
+           letters.pieces == 1 && ImageSegmentation0(c.image, &r, count_large, &white) && white.inside <= MOST_HOLES;
 }
 
 bool side_by_side(const RECT &a, const RECT &b)
 {
+    constexpr int LEVEL = 12; // a twelfth of their height
     const int h = std::max(Height(a), Height(b));
-    return 12 * std::abs(a.top - b.top) < h && 12 * std::abs(a.bottom - b.bottom) < h && b.left > a.left &&
+    return LEVEL * std::abs(a.top - b.top) < h && LEVEL * std::abs(a.bottom - b.bottom) < h && b.left > a.left &&
            2 * (b.left - a.right) < h;
 }
 

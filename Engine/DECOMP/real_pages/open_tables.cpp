@@ -49,7 +49,14 @@ public:
 
 private:
     // On a page that hangs askew, each begins a little beside the one above.
-    int slack(const RECT &a, const RECT &b) const { return c_.xres / 20 + std::abs(a.top - b.top) / 50; }
+    int slack(const RECT &a, const RECT &b) const
+    {
+        constexpr int ASKEW = 50; // a fiftieth of the way down
+        return c_.xres / 20 + std::abs(a.top - b.top) / ASKEW;
+    }
+
+    // Words may hang out over the ends of the lines by as much.
+    int overhang() const { return c_.xres / 15; }
 
     bool same_ends(const RECT &a, const RECT &b) const
     {
@@ -66,7 +73,7 @@ private:
     // No word reaches over an end of the lines; a sign may hang out.
     bool holds_its_words(const RECT &area) const
     {
-        const int near = c_.xres / 15;
+        const int near = overhang();
         bool holds = true;
         c_.words.each_between(area.top, area.bottom, [&](const PageWord &word) {
             const RECT &r = word.rect;
@@ -84,8 +91,9 @@ private:
 
     Rows rows_of(const RECT &area) const
     {
+        const int around = c_.yres / 2;
         Rows found;
-        found.rows = c_.words.rows_of(c_.words.in(Widened(area, c_.xres / 15, c_.yres / 2)));
+        found.rows = c_.words.rows_of(c_.words.in(Widened(area, overhang(), around)));
         for (size_t r = 0; r < found.rows.count(); ++r) {
             found.first += found.rows.middle(r) < area.top;
             found.end += found.rows.middle(r) < area.bottom;
@@ -101,17 +109,37 @@ private:
     bool ends_above_last(const std::vector<RECT> &stack, int row) const
     {
         const int last = stack.back().top, before = stack[stack.size() - 2].top;
-        return last - row > c_.yres || (stack.size() > FEWEST_RULES && row < before && last - before > c_.yres / 15);
+        const int doubleLine = c_.yres / 15; // high at most
+        return last - row > c_.yres || (stack.size() > FEWEST_RULES && row < before && last - before > doubleLine);
+    }
+
+    // A row without columns, apart from the one above, with other columns above it than below.
+    bool parts_columns(const Rows &all, size_t r, const RECT &area) const
+    {
+        constexpr int APART = 125; // hundredths of the usual room between two rows
+        return all.rows[r].fields.size() <= 1 && 100 * all.rows.white_above(r) >= APART * all.step &&
+               !have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area));
+    }
+
+    // The head of a table follows, with a line below it, or the row is much nearer to what follows, as in a notice in a frame.
+    static bool is_title(const Rows &all, size_t r, const std::vector<RECT> &rulesBelow)
+    {
+        constexpr size_t HEAD_ROWS = 3; // from the title to the line at most
+        constexpr int NEARER = 3;       // times
+        return (rulesBelow.size() >= FEWEST_RULES && r + HEAD_ROWS < all.end &&
+                rulesBelow.front().top < all.rows[r + HEAD_ROWS].rect.top) ||
+               all.rows.white_above(r) > NEARER * all.rows.white_above(r + 1);
     }
 
     // Another table may begin below, with its title and other columns.
     void add(const std::vector<RECT> &stack)
     {
+        const int paleLine = c_.yres / 60; // what is left of it would be read
         if (stack.size() < FEWEST_RULES)
             return;
         RECT area = Bounds(stack.front(), stack.back());
-        area.top = stack.front().bottom + c_.yres / 60; // what is left of a pale line would be read
-        area.bottom = stack.back().top - c_.yres / 60;
+        area.top = stack.front().bottom + paleLine;
+        area.bottom = stack.back().top - paleLine;
         const Rows all = rows_of(area);
         if (all.end > all.first && ends_above_last(stack, all.rows[all.end - 1].rect.bottom)) {
             add({stack.begin(), stack.end() - 1});
@@ -122,17 +150,8 @@ private:
                                             [&](const RECT &rule) { return rule.top > all.rows[r].rect.top; });
             if (below == stack.begin() || below == stack.end()) // a large word reaches over the lines
                 continue;
-            if (all.rows.white_above(r) > c_.yres) {
-                add({stack.begin(), below});
-                add({below, stack.end()});
-                return;
-            }
-            if (all.rows[r].fields.size() > 1 || 4 * all.rows.white_above(r) < 5 * all.step ||
-                have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area)))
-                continue;
-            const bool headed =
-                size_t(stack.end() - below) >= FEWEST_RULES && r + 3 < all.end && below->top < all.rows[r + 3].rect.top;
-            if (headed || all.rows.white_above(r) > 3 * all.rows.white_above(r + 1)) { // a notice in a frame, too
+            if (all.rows.white_above(r) > c_.yres ||
+                (parts_columns(all, r, area) && is_title(all, r, {below, stack.end()}))) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;
@@ -145,9 +164,11 @@ private:
     // The lines around the addresses of an invoice end where those of its table do. Rows of totals are narrower.
     bool cuts_known_rows(const RECT &area) const
     {
-        const RECT around = Widened(area, 0, c_.yres / 3);
+        constexpr int WIDER = 150; // hundredths of the rows' width
+        const int near = c_.yres / 3;
+        const RECT around = Widened(area, 0, near);
         return std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &rows) {
-            return Overlap(rows, area) && 3 * Width(rows) > 2 * Width(area) &&
+            return Overlap(rows, area) && WIDER * Width(rows) > 100 * Width(area) &&
                    (rows.top < around.top || rows.bottom > around.bottom);
         });
     }
@@ -162,7 +183,9 @@ private:
     // Grows over a head without a line above it and a sum without one below.
     bool is_table(const Rows &all, RECT &area) const
     {
-        if (all.end < all.first + 2) // a single line may be the head of a page with columns
+        constexpr size_t FEWEST_BETWEEN = 2; // lines: a single one may be the head of a page with columns
+        constexpr int MARGIN = 5;            // eighths of the usual room between two rows
+        if (all.end < all.first + FEWEST_BETWEEN)
             return false;
         const std::vector<Span> gaps = gaps_of(all, all.first, all.end, area);
         if (gaps.empty() || has_leaders(all))
@@ -174,7 +197,7 @@ private:
         const RECT found = all.rows.area(first, end);
         area.left = std::min(area.left, found.left);
         area.right = std::max(area.right, found.right);
-        const int margin = std::max(c_.yres / 50, all.step * 5 / 8); // a pale line may lie there
+        const int margin = std::max(c_.yres / 50, all.step * MARGIN / 8); // a pale line may lie there
         if (first < all.first)
             area.top =
                 std::max(all.rows[first].rect.top - margin, first ? int(all.rows[first - 1].rect.bottom) + 1 : 0);
@@ -198,6 +221,8 @@ private:
     // fields. Words over a paragraph that begins there are nearer to it.
     size_t end_of_table(const Rows &all, const std::vector<Span> &gaps, const RECT &area, bool below) const
     {
+        constexpr int LETTERS = 2; // heights of a letter that rows may stand apart
+        constexpr int STEPS = 150; // and hundredths of the usual room between them
         const auto &rows = all.rows;
         const size_t start = below ? all.end : all.first, count = below ? rows.count() - start : start;
         const auto row = [&](size_t i) -> const Row & { return rows[below ? start + i : start - 1 - i]; };
@@ -208,7 +233,7 @@ private:
                                      : area.top;
             return below ? row(i).rect.top - edge : edge - row(i).rect.bottom;
         };
-        const int most = std::max(2 * c_.words.height(), all.step * 3 / 2);
+        const int most = std::max(LETTERS * c_.words.height(), all.step * STEPS / 100);
         size_t taken = 0;
         for (size_t i = 0; i < count && room(i) < most && fits(i); ++i)
             if (row(i).fields.size() > 1 && (i + 1 == count || fits(i + 1) || room(i + 1) >= room(i)))
@@ -219,6 +244,7 @@ private:
     // Contents, with their page numbers.
     bool has_leaders(const Rows &all) const
     {
+        constexpr int MOST = 20; // of a hundred rows of a table
         const auto led = std::count_if(
             all.rows.begin() + ptrdiff_t(all.first), all.rows.begin() + ptrdiff_t(all.end), [&](const Row &row) {
                 const std::vector<Span> gaps = row.gaps(c_.words.height());
@@ -226,19 +252,20 @@ private:
                     return HasLeader(c_, {gap.left, row.rect.top, gap.right, row.rect.bottom});
                 });
             });
-        return 5 * led > ptrdiff_t(all.end - all.first);
+        return 100 * led > MOST * ptrdiff_t(all.end - all.first);
     }
 
     // White that most rows leave free, with text on both sides.
     std::vector<Span> gaps_of(const Rows &all, size_t first, size_t end, const RECT &area) const
     {
+        constexpr int HEADINGS = 8; // one in eight rows may lie across
         const std::vector<Row> rows(all.rows.begin() + ptrdiff_t(first), all.rows.begin() + ptrdiff_t(end));
         std::vector<int> text(size_t(Width(area)) + 1); // over each pixel
         for (const Row &row : rows)
             for (const Span &field : row.fields)
                 for (int x = std::max(field.left, int(area.left)); x < std::min(field.right, int(area.right)); ++x)
                     ++text[size_t(x - area.left)];
-        const int most = int(rows.size()) / 8; // headings may lie across
+        const int most = int(rows.size()) / HEADINGS;
         std::vector<Span> gaps;
         for (int x = 0, start = 0; x <= Width(area); ++x)
             if (text[size_t(x)] > most || x == Width(area)) {

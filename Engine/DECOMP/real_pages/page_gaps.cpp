@@ -6,8 +6,16 @@
 
 namespace decomp {
 
-PageGaps::PageGaps(const Context &c)
-    : words_(&c.words), height_(std::max(c.words.height(), 1)), least_(std::max(c.xres / 25, c.words.height() / 3))
+namespace {
+
+constexpr int FARTHEST = 3; // heights of a letter from one line of a column to the next
+
+// Narrower white lies between two words.
+int least_gap(const Context &c) { return std::max(c.xres / 25, c.words.height() / 3); }
+
+} // namespace
+
+PageGaps::PageGaps(const Context &c) : words_(&c.words), height_(std::max(c.words.height(), 1)), least_(least_gap(c))
 {
     const PageWords &words = c.words;
     for (int i = 0; i < words.count(); ++i) {
@@ -26,16 +34,18 @@ PageGaps::PageGaps(const Context &c)
 GapRun PageGaps::run_from(size_t first, const std::vector<bool> &taken, const RunLimits &limits) const
 {
     constexpr int MOST_LINES = 12; // that one column may go on alone
+    constexpr int LINE = 2;        // heights of a letter
+    constexpr int STRIP = 70;      // hundredths of its width; narrower ones are other gaps
     GapRun run = {{first}, gaps_[first].white};
     RECT &strip = run.strip;
-    for (size_t g = first + 1; g < count() && gaps_[g].white.top < strip.bottom + 2 * MOST_LINES * height_; ++g) {
+    for (size_t g = first + 1; g < count() && gaps_[g].white.top < strip.bottom + LINE * MOST_LINES * height_; ++g) {
         const RECT &white = gaps_[g].white;
         const RECT free = {std::max(strip.left, white.left), gaps_[run.gaps.back()].white.top,
                            std::min(strip.right, white.right), white.bottom};
         if (taken[g] || Width(free) < limits.narrowest)
             continue;
         if (words_->any_in(free)) {
-            if (10 * Width(free) > 7 * Width(strip))
+            if (100 * Width(free) > STRIP * Width(strip))
                 break;
             continue;
         }
@@ -71,11 +81,11 @@ bool PageGaps::lines_lead(int from, const RECT &to) const
     words_->each_between(from, to.top, [&](const PageWord &word) {
         if (!OverlapAcross(word.rect, to))
             return true;
-        close = word.rect.top - from <= 3 * height_;
+        close = word.rect.top - from <= FARTHEST * height_;
         from = std::max(from, int(word.rect.bottom));
         return close;
     });
-    return close && to.top - from <= 3 * height_;
+    return close && to.top - from <= FARTHEST * height_;
 }
 
 } // namespace decomp

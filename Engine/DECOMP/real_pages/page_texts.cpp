@@ -6,16 +6,19 @@ namespace decomp {
 namespace {
 
 constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
+constexpr int LONG_RULE = 10;    // fifths of an inch
+constexpr int HIGH_LETTERS = 3;  // fifths of an inch: a line of a headline
 
 } // namespace
 
 PageTexts::PageTexts(const std::vector<Block> &blocks, const OrderPage &page)
     : slack(page.shortUnit / 4), shortUnit(page.shortUnit)
 {
+    const int lowest = std::min(LEAST_HEIGHT, shortUnit / 5);
     for (const Block &b : blocks) {
-        if (IsHorizontalRule(b) && Width(b.rect) > 10 * shortUnit)
+        if (IsHorizontalRule(b) && Width(b.rect) > LONG_RULE * shortUnit)
             rules.push_back(b.rect);
-        const bool speck = !IsPicture(b) && Height(b.rect) < std::min(LEAST_HEIGHT, shortUnit / 5);
+        const bool speck = !IsPicture(b) && Height(b.rect) < lowest;
         if (b.type != RULE && b.type != BOX && !speck)
             (IsPicture(b) || b.type == CAPTION ? pictures : texts).push_back(b);
     }
@@ -41,13 +44,14 @@ std::vector<Block> PageTexts::take(bool (PageTexts::*is)(const Block &) const)
 
 bool PageTexts::across(const RECT &a, const RECT &b) const
 {
-    return std::min(a.right, b.right) - std::max(a.left, b.left) > std::min({shortUnit, Width(a) / 4, Width(b) / 4});
+    const int most = std::min({shortUnit, Width(a) / 4, Width(b) / 4}); // that two columns overlap
+    return std::min(a.right, b.right) - std::max(a.left, b.left) > most;
 }
 
 bool PageTexts::introduces(const RECT &words, const RECT &headline) const
 {
     const int gap = headline.top - words.bottom;
-    return gap >= 0 && gap <= shortUnit && std::max(Height(words), Height(headline)) <= 3 * shortUnit &&
+    return gap >= 0 && gap <= shortUnit && std::max(Height(words), Height(headline)) <= HIGH_LETTERS * shortUnit &&
            2 * Width(words) <= Width(headline) && Near(words.left, headline.left, shortUnit);
 }
 
@@ -74,24 +78,29 @@ bool PageTexts::opens_headline(const Block &words) const
 
 bool PageTexts::stands_beside(const RECT &a, const RECT &b) const
 {
+    constexpr int CLOSE = 2; // fifths of an inch
     return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) >= Height(b) &&
-           std::max(a.left - b.right, b.left - a.right) < 2 * shortUnit;
+           std::max(a.left - b.right, b.left - a.right) < CLOSE * shortUnit;
 }
 
 bool PageTexts::interrupts(const Block &text) const { return is_interruption(text.rect); }
 
 bool PageTexts::is_interruption(const RECT &r) const
 {
+    constexpr int COMMON = 75; // hundredths of the narrower one's width
+    const int near = 2 * slack;
     return std::any_of(interruptions.begin(), interruptions.end(), [&](const RECT &pause) {
         const int common = std::min(pause.right, r.right) - std::max(pause.left, r.left);
-        return 4 * common > 3 * std::min(Width(pause), Width(r)) && r.top > pause.top - 2 * slack &&
-               r.bottom < pause.bottom + 2 * slack;
+        return 100 * common > COMMON * std::min(Width(pause), Width(r)) && r.top > pause.top - near &&
+               r.bottom < pause.bottom + near;
     });
 }
 
 // A frame on which two columns end, or words between two columns that run around them.
 bool PageTexts::is_insert(const Block &insert) const
 {
+    constexpr int HIGHEST = 8;      // fifths of an inch, without a frame
+    constexpr int AROUND_FRAME = 3; // fifths of an inch: there is more room than around words
     const bool frame = insert.subKind == BOX_TOP;
     const RECT &r = insert.rect;
     std::vector<RECT> beside;
@@ -99,10 +108,10 @@ bool PageTexts::is_insert(const Block &insert) const
         if (&t != &insert && stands_beside(t.rect, r) &&
             (t.rect.left < r.left - shortUnit || t.rect.right > r.right + shortUnit))
             beside.push_back(t.rect);
-    if (beside.empty() || (!frame && Height(r) > 8 * shortUnit))
+    if (beside.empty() || (!frame && Height(r) > HIGHEST * shortUnit))
         return false;
-    const int near = frame ? 3 * shortUnit : shortUnit; // there is more room around a frame
-    const auto ends_at_rule = [&](const RECT &t) {      // as the article above a headline does
+    const int near = frame ? AROUND_FRAME * shortUnit : shortUnit;
+    const auto ends_at_rule = [&](const RECT &t) { // as the article above a headline does
         return std::any_of(rules.begin(), rules.end(), [&](const RECT &rule) {
             return OverlapAcross(rule, t) && OverlapAcross(rule, r) &&
                    rule.bottom > std::min(t.bottom, r.bottom) - slack && rule.top < std::max(t.top, r.top) + slack;

@@ -46,9 +46,10 @@ RECT gap_between(const Context &c, const std::vector<const RuleLine *> &rules, c
 // The titles of the tables stand over their first lines.
 int top_with_titles(const Context &c, const RECT &gap)
 {
+    constexpr int TITLE = 2; // heights of a letter above the line
     int top = gap.top;
     bool before = false, behind = false, across = false;
-    c.words.each_between(gap.top - 2 * c.words.height(), gap.top, [&](const PageWord &word) {
+    c.words.each_between(gap.top - TITLE * c.words.height(), gap.top, [&](const PageWord &word) {
         const RECT &w = word.rect;
         if (w.top + w.bottom >= 2 * gap.top)
             return true;
@@ -66,6 +67,7 @@ int top_with_titles(const Context &c, const RECT &gap)
 
 std::vector<Alley> AlleysBetweenRules(const Context &c)
 {
+    const int narrowest = c.xres / 12, widest = c.xres / 2;
     std::vector<const RuleLine *> rules;
     for (const RuleLine &rule : c.horizontalRules)
         if (rule.length > c.xres)
@@ -74,7 +76,7 @@ std::vector<Alley> AlleysBetweenRules(const Context &c)
     for (const RuleLine *before : rules)
         for (const RuleLine *behind : rules) {
             const int left = end_of(*before), right = behind->x;
-            if (right - left < c.xres / 12 || right - left > c.xres / 2)
+            if (right - left < narrowest || right - left > widest)
                 continue;
             RECT gap = gap_between(c, rules, *before, right);
             if (Empty(gap) ||

@@ -18,6 +18,9 @@ namespace decomp {
 
 namespace {
 
+// As far behind a gap stands what leaders lead to.
+int reach_of_leaders(const Context &c) { return c.xres / 10; }
+
 // True when the space at a gap is so in most lines that have words on both sides of it, up to `end`.
 template <class IsSo>
 bool most_spaces(const Context &c, const Block &b, const ColumnGap &gap, int end, IsSo isSo)
@@ -40,9 +43,10 @@ bool most_spaces(const Context &c, const Block &b, const ColumnGap &gap, int end
 // What stands behind leaders, up to the next gap, belongs to the text before them.
 bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 {
+    constexpr int DOTS = 3; // a third of the next word's height
     return most_spaces(c, b, gap, end, [&](const RECT &word, const RECT &next) {
         const int top = std::max(word.top, next.top), bottom = std::min(word.bottom, next.bottom);
-        const bool dots = 3 * Height(word) < Height(next); // they were taken for a word
+        const bool dots = DOTS * Height(word) < Height(next); // they were taken for a word
         return dots || HasLeader(c, {word.right, top, next.left, bottom});
     });
 }
@@ -50,22 +54,26 @@ bool is_led(const Context &c, const Block &b, const ColumnGap &gap, int end)
 // No word holds the low line in names such as file_name. Where all begin alike, it stands below itself.
 bool is_low_line(const Context &c, const Block &b, const ColumnGap &gap)
 {
+    constexpr int MOST_WHITE = 25;                                // hundredths of the space
+    const int above = b.lineHeight / 2, below = b.lineHeight / 3; // the feet of the words
     return gap.right - gap.left < b.lineHeight &&
            most_spaces(c, b, gap, b.rect.right, [&](const RECT &word, const RECT &next) {
                const int bottom = std::max(word.bottom, next.bottom);
-               const RECT space =
-                   Intersect({word.right, bottom - b.lineHeight / 2, next.left, bottom + b.lineHeight / 3},
-                             {0, 0, c.pageWidth, c.pageHeight});
+               const RECT space = Intersect({word.right, bottom - above, next.left, bottom + below},
+                                            {0, 0, c.pageWidth, c.pageHeight});
                std::vector<uint16_t> ink(size_t(std::max(Width(space), 0)) + 1);
                return !Empty(space) && ImageRowHist(c.image, &space, ink.data()) == ZOV_OK &&
-                      4 * std::count(ink.begin(), ink.end() - 1, 0) < Width(space);
+                      100 * std::count(ink.begin(), ink.end() - 1, 0) < MOST_WHITE * Width(space);
            });
 }
 
 class Coverage {
+    static constexpr int BINS_PER_INCH = 40;
+    static constexpr int NARROWEST_BIN = 4; // pixels
+
 public:
     Coverage(const Context &context, const Block &block, const std::vector<RECT> &words)
-        : c_(context), b_(block), words_(words), bin_(std::max(4, c_.xres * 30 / 1200))
+        : c_(context), b_(block), words_(words), bin_(std::max(NARROWEST_BIN, c_.xres / BINS_PER_INCH))
     {
         measure();
         smooth();
@@ -73,26 +81,31 @@ public:
 
     ColumnGaps gaps()
     {
+        constexpr size_t FEW_GAPS = 2; // more make a table, however deep they are
+        constexpr int DEEP = 3;        // heights of a line from the peaks to the valleys
+        constexpr int EVEN = 90;       // hundredths of the peaks that the text has everywhere
+        constexpr int SPECK = 4;       // a quarter of a line's height
         ColumnGaps found;
         if (first_ >= end_)
             return found;
         find_extremes();
-        const int valley = mean_of(false, smooth_, 0, 0, 10, 1), peak = mean_of(true, smooth_, 10, 1, 0, 0);
+        const int valley = mean_of(false, smooth_, NONE, FEW), peak = mean_of(true, smooth_, FEW, NONE);
         settle_extremes();
-        const int valleyMean = mean_of(false, level_, 40, 1, 10, 1), peakMean = mean_of(true, level_, 10, 1, 20, 1);
+        const int valleyMean = mean_of(false, level_, MANY, FEW), peakMean = mean_of(true, level_, FEW, SOME);
         std::vector<Extreme *> valleys = valleys_below((valleyMean + mean_) / 2);
 
-        found.table = valleys.size() > 2 || (!valleys.empty() && peak - valley > 3 * b_.lineHeight);
+        found.table = valleys.size() > FEW_GAPS || (!valleys.empty() && peak - valley > DEEP * b_.lineHeight);
         if (found.table && !are_narrow(valleys))
-            found.textColumns = text_columns(valleys, valleyMean == 0 && 10 * mean_ >= 9 * peakMean);
+            found.textColumns = text_columns(valleys, valleyMean == 0 && 100 * mean_ >= EVEN * peakMean);
         if (!found.textColumns.empty())
             found.table = false;
 
         std::erase_if(valleys, [this](const Extreme *e) { // rivers between words; a speck is as low as nothing
-            return e->width == 1 && 4 * level(*e) > b_.lineHeight;
+            return e->width == 1 && SPECK * level(*e) > b_.lineHeight;
         });
-        if (b_.flags & FIXED_PITCH) // a decimal point stands in the white of a whole letter
-            std::erase_if(valleys, [this](const Extreme *e) { return e->right - e->left < c_.xres / 12; });
+        const int typedLetter = c_.xres / 12; // a decimal point stands in the white of a whole one
+        if (b_.flags & FIXED_PITCH)
+            std::erase_if(valleys, [=](const Extreme *e) { return e->right - e->left < typedLetter; });
         std::erase_if(valleys, [this](const Extreme *e) { return is_low_line(c_, b_, {e->left, e->right}); });
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
@@ -107,6 +120,12 @@ public:
     }
 
 private:
+    // What a mean leaves out at one of its ends.
+    struct Outliers {
+        int percent, least;
+    };
+    static constexpr Outliers NONE = {0, 0}, FEW = {10, 1}, SOME = {20, 1}, MANY = {40, 1};
+
     struct Extreme {
         bool peak;
         int bin;
@@ -177,13 +196,13 @@ private:
         }
     }
 
-    int mean_of(bool peaks, const std::vector<int> &levels, int percentLow, int least, int percentHigh, int most) const
+    int mean_of(bool peaks, const std::vector<int> &levels, Outliers low, Outliers high) const
     {
         CMean mean;
         for (const Extreme &e : extremes_)
             if (e.peak == peaks)
                 mean.Add(levels[size_t(e.bin)]);
-        return mean.Get(percentLow, least, percentHigh, most);
+        return mean.Get(low.percent, low.least, high.percent, high.least);
     }
 
     // Leaves pronounced peaks and deep valleys, in turns.
@@ -199,7 +218,7 @@ private:
         CMean all;
         for (int i = first_; i < end_; ++i)
             all.Add(level_[size_t(i)]);
-        mean_ = all.Get(20, 1);
+        mean_ = all.Get(SOME.percent, SOME.least);
         keep_deep_valleys();
     }
 
@@ -211,7 +230,7 @@ private:
         for (auto e = extremes_.rbegin(); e != extremes_.rend(); ++e) {
             if (e->peak || level(*e) > limit)
                 continue;
-            if (!is_led(c_, b_, {e->left, e->right}, std::min(end, e->right + c_.xres / 10)))
+            if (!is_led(c_, b_, {e->left, e->right}, std::min(end, e->right + reach_of_leaders(c_))))
                 valleys.insert(valleys.begin(), &*e);
             else if (!valleys.empty())
                 valleys.front()->behindNumbers = true;
@@ -266,12 +285,13 @@ private:
 
     int width_of(const Extreme &valley) const
     {
+        const int flat = bin_ / 2; // pixels that the level may rise from bin to bin
         int width = 1;
         for (const int step : {-1, 1})
             for (int i = valley.bin + step, last = level(valley); i >= first_ && i < end_; i += step, ++width) {
                 const bool extreme =
                     std::any_of(extremes_.begin(), extremes_.end(), [i](const Extreme &e) { return e.bin == i; });
-                if (extreme || level_[size_t(i)] > last + bin_ / 2)
+                if (extreme || level_[size_t(i)] > last + flat)
                     break;
                 last = level_[size_t(i)];
             }
@@ -281,7 +301,11 @@ private:
     // A valley needs a few lines of text on both sides that do not stand in it.
     void keep_deep_valleys()
     {
-        const int depth = b_.lineHeight * std::min(b_.lineCount, 4) - 17;
+        constexpr int LINES = 4;  // that the text beside it is higher than the valley, in a block that has as many
+        constexpr int SLACK = 17; // pixels less will do
+        constexpr int STEEP = 2;  // times the height of the text in the valley
+        constexpr int WIDTH = 4;  // pixels that the text may be lower for each bin of a wide valley
+        const int depth = b_.lineHeight * std::min(b_.lineCount, LINES) - SLACK;
         std::vector<Extreme> kept;
         for (size_t i = 0; i < extremes_.size(); ++i) {
             if (kept.empty()) {
@@ -293,7 +317,7 @@ private:
             const Extreme &valley = extremes_[i], &next = extremes_[++i];
             const int before = level(kept.back()), behind = level(next), bottom = level(valley);
             const int rise = std::min(before, behind) - bottom;
-            if (rise > depth && rise > 2 * bottom && mean_ - 4 * valley.width <= std::max(before, behind)) {
+            if (rise > depth && rise > STEEP * bottom && mean_ - WIDTH * valley.width <= std::max(before, behind)) {
                 kept.push_back(valley);
                 kept.push_back(next);
             } else if (behind >= before) {
@@ -307,13 +331,16 @@ private:
     // of the same width, each wide enough for it, are text all the same.
     std::vector<int> text_columns(const std::vector<Extreme *> &valleys, bool full) const
     {
+        constexpr int MOST_COMMON = 80; // of a hundred lines that stand on rows
+        constexpr size_t MOST_GAPS = 3; // between regular columns
         if (std::vector<int> middles = prose_columns(valleys); !middles.empty())
             return middles;
+        const int highest = std::max(mean_ / 10, b_.lineHeight); // text in a gap
         std::vector<int> cuts;
         int last = 0; // rows in common across the last cut
         for (const Extreme *e : valleys) {
             const int middle = (e->left + e->right) / 2, common = e->behindNumbers ? 0 : common_rows(middle);
-            if (level(*e) > std::max(mean_ / 10, b_.lineHeight) || common > 80 || middle - first_ * bin_ < c_.xres ||
+            if (level(*e) > highest || common > MOST_COMMON || middle - first_ * bin_ < c_.xres ||
                 end_ * bin_ - middle < c_.xres || crossed_by_rules(middle))
                 continue;
             if (cuts.empty() || middle - cuts.back() >= c_.xres)
@@ -324,7 +351,13 @@ private:
                 continue;
             last = common;
         }
-        return cuts.empty() && full && valleys.size() <= 3 ? regular_columns(valleys) : cuts;
+        return cuts.empty() && full && valleys.size() <= MOST_GAPS ? regular_columns(valleys) : cuts;
+    }
+
+    bool has_room_for_prose(int width) const
+    {
+        constexpr int NARROWEST = 5; // thirds of an inch
+        return 3 * width >= NARROWEST * c_.xres;
     }
 
     // Lines of prose run on to the end of their column, and one column is as wide as the other; the cells of a table are
@@ -332,6 +365,8 @@ private:
     std::vector<int> prose_columns(const std::vector<Extreme *> &valleys) const
     {
         constexpr int FEWEST_LINES = 8;
+        constexpr int ALIKE = 90; // hundredths of the widest column
+        constexpr int MOST = 75;  // of a hundred lines
         std::vector<int> middles;
         int lines = 0, full = 0, left = first_ * bin_, narrowest = INT_MAX, widest = 0;
         const auto is_prose = [&](int right) {
@@ -340,7 +375,7 @@ private:
             widest = std::max(widest, column.width);
             lines += column.lines;
             full += column.full;
-            return 3 * narrowest >= 5 * c_.xres && 9 * widest <= 10 * narrowest && column.full >= FEWEST_LINES &&
+            return has_room_for_prose(narrowest) && ALIKE * widest <= 100 * narrowest && column.full >= FEWEST_LINES &&
                    2 * column.full > column.lines;
         };
         for (const Extreme *e : valleys) {
@@ -349,7 +384,7 @@ private:
                 return {};
             left = e->right;
         }
-        return is_prose(end_ * bin_) && 4 * full > 3 * lines ? middles : std::vector<int>();
+        return is_prose(end_ * bin_) && 100 * full > MOST * lines ? middles : std::vector<int>();
     }
 
     // What the words that belong there make, from top to bottom.
@@ -372,6 +407,8 @@ private:
     };
     Column column_between(int left, int right) const
     {
+        constexpr size_t MOST = 75; // of a hundred lines; a heading may be wider
+        constexpr int FULL = 90;    // hundredths of the column
         const std::vector<RECT> lines =
             lines_of([=](const RECT &word) { return word.left >= left - bin_ && word.right <= right + bin_; });
         if (lines.empty())
@@ -380,49 +417,54 @@ private:
         for (const RECT &line : lines)
             widths.push_back(Width(line));
         std::sort(widths.begin(), widths.end());
-        const int width = widths[widths.size() * 3 / 4]; // a heading may be wider
-        const auto full = std::count_if(widths.begin(), widths.end(), [=](int w) { return 10 * w >= 9 * width; });
+        const int width = widths[widths.size() * MOST / 100];
+        const auto full = std::count_if(widths.begin(), widths.end(), [=](int w) { return 100 * w >= FULL * width; });
         return {int(lines.size()), int(full), width};
     }
 
     // Head and foot of a table are drawn over all its columns.
     bool crossed_by_rules(int x) const
     {
+        const int least = c_.xres / 2; // on either side
         return std::count_if(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
-                   return rule.y > b_.rect.top && rule.y < b_.rect.bottom && x - rule.x > c_.xres / 2 &&
-                          rule.x + rule.length - x > c_.xres / 2;
+                   return rule.y > b_.rect.top && rule.y < b_.rect.bottom && x - rule.x > least &&
+                          rule.x + rule.length - x > least;
                }) > 1;
     }
 
     // How many lines in a hundred, on the side with fewer lines, have their like beside them.
     int common_rows(int x) const
     {
+        constexpr size_t FEWEST_LINES = 4; // fewer may be a table
         const std::vector<RECT> sides[] = {lines_of([=](const RECT &word) { return word.left < x; }),
                                            lines_of([=](const RECT &word) { return word.left >= x; })};
-        return std::min(sides[0].size(), sides[1].size()) < 4 ? 100 : LevelLines(sides[0], sides[1]);
+        return std::min(sides[0].size(), sides[1].size()) < FEWEST_LINES ? 100 : LevelLines(sides[0], sides[1]);
     }
 
     std::vector<int> regular_columns(const std::vector<Extreme *> &valleys) const
     {
+        constexpr int NARROWEST = 90, WIDEST = 110; // hundredths of their mean
+        const int widestGap = c_.xres / 3;
         const int mean = (end_ - first_) * bin_ / int(valleys.size() + 1);
         int start = first_ * bin_;
         const auto regular = [&](int end) {
             const int width = end - std::exchange(start, end);
-            return 10 * width >= 9 * mean && 10 * width <= 11 * mean;
+            return 100 * width >= NARROWEST * mean && 100 * width <= WIDEST * mean;
         };
         std::vector<int> middles;
         for (const Extreme *e : valleys) {
             middles.push_back((e->left + e->right) / 2);
-            if (e->right - e->left > c_.xres / 3 || !regular(middles.back()))
+            if (e->right - e->left > widestGap || !regular(middles.back()))
                 return {};
         }
-        return 3 * mean >= 5 * c_.xres && regular(end_ * bin_) ? middles : std::vector<int>();
+        return has_room_for_prose(mean) && regular(end_ * bin_) ? middles : std::vector<int>();
     }
 
     // Figures are as wide as each other, too. Most rows of a table have words in all its columns.
     bool fill_rows(const std::vector<Extreme *> &gaps) const
     {
         constexpr size_t FEWEST_ROWS = 5, FEWEST_GAPS = 2;
+        constexpr size_t MOST = 75; // of a hundred rows
         const std::vector<Words> rows = RowsOf(words_);
         const auto full = std::count_if(rows.begin(), rows.end(), [&](const Words &row) {
             std::set<std::ptrdiff_t> columns;
@@ -431,7 +473,7 @@ private:
                     std::count_if(gaps.begin(), gaps.end(), [&](const Extreme *gap) { return gap->left < word.left; }));
             return columns.size() > gaps.size();
         });
-        return rows.size() >= FEWEST_ROWS && gaps.size() >= FEWEST_GAPS && 4 * size_t(full) > 3 * rows.size();
+        return rows.size() >= FEWEST_ROWS && gaps.size() >= FEWEST_GAPS && 100 * size_t(full) > MOST * rows.size();
     }
 
     // Most columns have only room for a word or a number.
@@ -449,36 +491,41 @@ private:
     // Typewritten text has rivers of white; the gaps of a table are wider, and so are their slopes.
     bool is_wide(const Extreme &valley) const
     {
-        if (valley.right - valley.left > c_.xres / 5)
+        const int wide = c_.xres / 5, wideWithSlopes = c_.xres / 3;
+        if (valley.right - valley.left > wide)
             return true;
-        const int limit = (level(valley) + mean_) / 2, far = c_.xres / 3 / bin_;
+        const int limit = (level(valley) + mean_) / 2, far = wideWithSlopes / bin_;
         int left = valley.bin, right = valley.bin;
         while (left > first_ && valley.bin - left < far && level_[size_t(left)] <= limit)
             --left;
         while (right + 1 < end_ && right - valley.bin < far && level_[size_t(right)] <= limit)
             ++right;
-        return (right - left) * bin_ > c_.xres / 3;
+        return (right - left) * bin_ > wideWithSlopes;
     }
 
     // A narrow first column before text that is much wider is a list.
     bool single_gap_makes_table(const ColumnGap &gap) const
     {
+        constexpr int NARROW = 2;     // inches: no running text
+        constexpr int MUCH_WIDER = 5; // times
         const int start = first_ * bin_, end = end_ * bin_;
-        return end - start < 2 * c_.xres || gap.left - start > c_.xres || end - gap.right < 5 * (gap.left - start);
+        return end - start < NARROW * c_.xres || gap.left - start > c_.xres ||
+               end - gap.right < MUCH_WIDER * (gap.left - start);
     }
 
     // A column of a table may have words in few rows, as the credits of an account: too little for a peak. Wide gaps that
     // no row crosses part it from its neighbours all the same.
     void add_sparse_columns(std::vector<ColumnGap> &gaps) const
     {
+        const int narrowest = c_.xres / 5;
         const std::vector<ColumnGap> known = gaps;
         for (int i = first_, start = i; i < end_; start = ++i) {
             while (i < end_ && !level_[size_t(i)])
                 ++i;
             const ColumnGap gap = {start * bin_, i * bin_ - 1};
             const auto meets = [&](const ColumnGap &k) { return k.left <= gap.right && k.right >= gap.left; };
-            if (gap.right - gap.left < c_.xres / 5 || std::any_of(known.begin(), known.end(), meets) ||
-                is_led(c_, b_, gap, gap.right + c_.xres / 10))
+            if (gap.right - gap.left < narrowest || std::any_of(known.begin(), known.end(), meets) ||
+                is_led(c_, b_, gap, gap.right + reach_of_leaders(c_)))
                 continue;
             const auto behind =
                 std::find_if(gaps.begin(), gaps.end(), [&](const ColumnGap &g) { return g.left > gap.left; });
@@ -529,7 +576,7 @@ ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RE
         return found;
     std::vector<ColumnGap> gaps = GapsBelowHead(c, b, words);
     if (gaps.size() >= found.gaps.size() && std::none_of(gaps.begin(), gaps.end(), [&](const ColumnGap &gap) {
-            return is_led(c, b, gap, gap.right + c.xres / 10);
+            return is_led(c, b, gap, gap.right + reach_of_leaders(c));
         }))
         found.gaps = std::move(gaps);
     return found;

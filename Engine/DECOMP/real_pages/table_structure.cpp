@@ -9,15 +9,20 @@ namespace decomp {
 
 namespace {
 
-int column_margin(const Context &c) { return c.xres * 150 / 1200; }
+constexpr int NEAR = 3;  // pixels from the middle of a gap, where a word may still end
+constexpr int SPACE = 2; // pixels: what is wider may part two words
+
+int column_margin(const Context &c) { return c.xres / 8; }
 
 // Gaps that a ruled column line stands in shrink to it. True when the lines are most of the columns.
 bool lines_cover(const Context &c, const Block &b, std::vector<ColumnGap> &gaps)
 {
+    constexpr int LONG = 60; // hundredths of the height of the block
+    constexpr int MOST = 60; // of a hundred gaps
     int count = 0;
     int32_t x, start, end;
     for (b.table->StartNextVSplitter(); b.table->GetNextVSplitter(x, start, end) == ZOV_OK;) {
-        if (10 * (end - start) <= 6 * Height(b.rect))
+        if (100 * (end - start) <= LONG * Height(b.rect))
             continue;
         ++count;
         const int line = b.rect.left + x, margin = column_margin(c);
@@ -27,22 +32,25 @@ bool lines_cover(const Context &c, const Block &b, std::vector<ColumnGap> &gaps)
             *gap = {line, line};
     }
     b.table->Sort();
-    return 10 * count > 6 * int(gaps.size());
+    return 100 * count > MOST * int(gaps.size());
 }
 
-// How many pixel columns up to `reach` beside x have less than three black pixels.
+// How many pixel columns up to `reach` beside x are white, but for dust.
 int white_around(const Context &c, const RECT &rect, int x, int reach)
 {
+    constexpr int DUST = 2; // black pixels
     const RECT strip = Intersect({x - reach, rect.top, x + reach + 1, rect.bottom}, {0, 0, c.pageWidth, c.pageHeight});
     std::vector<uint16_t> counts(size_t(std::max(Width(strip), 0)) + 1);
     if (Empty(strip) || ImageRowHist(c.image, &strip, counts.data()) != ZOV_OK)
         return 0;
-    return int(std::count_if(counts.begin(), counts.end() - 1, [](uint16_t count) { return count < 3; }));
+    return int(std::count_if(counts.begin(), counts.end() - 1, [](uint16_t count) { return count <= DUST; }));
 }
 
 // The white at x is wider than that between the letters of a word, which typewriters leave wide.
 bool is_space(const Context &c, const RECT &word, int x)
 {
+    constexpr size_t FEW = 2; // white places, which do not tell how wide they usually are
+    constexpr int WIDER = 2;  // times the usual one
     std::vector<uint16_t> ink(size_t(Width(word)) + 1);
     if (ImageRowHist(c.image, &word, ink.data()) != ZOV_OK)
         return false;
@@ -52,12 +60,12 @@ bool is_space(const Context &c, const RECT &word, int x)
         if (ink[size_t(at)]) {
             if (at > start) {
                 whites.push_back(at - start);
-                if (x >= word.left + start - 3 && x <= word.left + at + 3)
+                if (x >= word.left + start - NEAR && x <= word.left + at + NEAR)
                     here = std::max(here, at - start);
             }
             start = at + 1;
         }
-    return here > 2 && (whites.size() > 2 ? here > 2 * median(whites) : 2 * here > Height(word));
+    return here > SPACE && (whites.size() > FEW ? here > WIDER * median(whites) : 2 * here > Height(word));
 }
 
 // A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words. In a title at
@@ -66,16 +74,17 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
 {
     const RECT r = {b.rect.left + cell.rect.left, b.rect.top + cell.rect.top, b.rect.left + cell.rect.right,
                     b.rect.top + cell.rect.bottom};
+    const int aroundTitle = b.lineHeight / 3;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
         const TextLine &line = c.lines[l];
         const int middle = (line.rect.top + line.rect.bottom) / 2;
         if (middle < r.top || middle >= r.bottom)
             continue;
-        for (int s = line.firstSegment; s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - 3;
-             ++s)
-            if (c.segments[s].rect.right > x + 3)
-                return cell.rect.top > 0 ? white_around(c, r, x, 3) > 2 && is_space(c, c.segments[s].rect, x)
-                                         : 2 * white_around(c, r, x, b.lineHeight / 3) > b.lineHeight;
+        for (int s = line.firstSegment;
+             s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - NEAR; ++s)
+            if (c.segments[s].rect.right > x + NEAR)
+                return cell.rect.top > 0 ? white_around(c, r, x, NEAR) > SPACE && is_space(c, c.segments[s].rect, x)
+                                         : 2 * white_around(c, r, x, aroundTitle) > b.lineHeight;
     }
     return true;
 }
@@ -96,9 +105,8 @@ bool fills_columns(const Block &b, const CELL_INFO &cell, const std::vector<Colu
             return x > left && x < right && y > cell.rect.top && y < cell.rect.bottom;
         });
     };
-    constexpr size_t ENOUGH_TO_TELL = 4;
-    for (size_t i = edges.size() > ENOUGH_TO_TELL ? 2 : 1; i < edges.size();
-         ++i) // over the names of rows there may be none
+    constexpr size_t ENOUGH_TO_TELL = 4; // edges; over the names of rows there may be no word then
+    for (size_t i = edges.size() > ENOUGH_TO_TELL ? 2 : 1; i < edges.size(); ++i)
         if (!isFilled(edges[i - 1], edges[i]))
             return false;
     return true;
@@ -130,7 +138,8 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
 
 std::vector<RECT> WordsAround(const Context &c, const RECT &block)
 {
-    const RECT around = Widened(block, 10);
+    constexpr int OVERHANG = 10; // pixels
+    const RECT around = Widened(block, OVERHANG);
     std::vector<RECT> words;
     for (const Segment &word : c.segments)
         if (Contains(around, word.rect))
@@ -146,14 +155,15 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
     if (words.empty())
         return ZOV_OK;
     ColumnGaps columns = FindColumnGaps(c, b, words);
-    std::copy_n(columns.textColumns.begin(), std::min<size_t>(columns.textColumns.size(), 3), c.columnPositions);
+    std::copy_n(columns.textColumns.begin(), std::min(columns.textColumns.size(), std::size(c.columnPositions)),
+                c.columnPositions);
     if (!columns.table && !allowed) {
         if (b.type == TABLE)
             b.type = TEXT;
         b.table = nullptr;
         return ZOV_OK;
     }
-    if (!b.table && !(b.table = c.NewTable(Width(b.rect), Height(b.rect), 32)))
+    if (!b.table && !(b.table = c.NewTable(Width(b.rect), Height(b.rect), FIRST_CELLS)))
         return ZOV_NO_MEMORY;
     b.type = TABLE;
     SplitTableRows(c, b, words, columns.gaps);

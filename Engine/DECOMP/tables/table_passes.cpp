@@ -17,7 +17,6 @@ namespace {
 
 constexpr int MOST_PASSES = 8;
 constexpr int FEWEST_RULES = 4, FEWEST_CELLS = 3;
-constexpr int FIRST_CELLS = 32; // room in a new table
 
 bool make_table(Context &c, Block &b)
 {

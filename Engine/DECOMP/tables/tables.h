@@ -33,6 +33,8 @@ constexpr RuleWay VERTICAL = {true, &RuleLine::y, &RuleLine::x, &RECT::top, &REC
 // Width of a ruling line as tables have it.
 uint8_t BorderWidth(const Context &, const RuleWay &, int thickness);
 
+constexpr int FIRST_CELLS = 32; // room in a new table
+
 // Cuts the block's table along the marked rules. The number of cells, 0 when too many rules do not fit.
 int BuildRuleCells(Context &, const Block &);
 
