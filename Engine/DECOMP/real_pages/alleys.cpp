@@ -14,6 +14,9 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_LINES = 6; // beside the white: the cells of a small table stand apart as well
+constexpr int MANY_LINES = 12;  // spaces do not fall below each other on so many
+constexpr int WHITE_BELOW = 3;  // heights of a letter, from one line of a column to the next
+constexpr int LEAST_COLUMN = 3; // a third of an inch; what is narrower on one side of an alley is no column
 
 class Search {
 public:
@@ -25,10 +28,13 @@ public:
 
     std::vector<Alley> alleys()
     {
-        std::vector<GapRun> runs = gaps_.runs(taken_, {gaps_.least(), 3 * words_.height()}, [&](const GapRun &run) {
-            return long_enough(run) && close_together(run) && (between_prose(run) || between_leaders(run));
-        });
-        for (GapRun &run : gaps_.runs(taken_, {3 * words_.height() / 2, 2 * c_.yres},
+        constexpr int BETWEEN_LISTS = 150; // hundredths of a letter's height, at least
+        constexpr int BETWEEN_ROWS = 2;    // inches at most
+        std::vector<GapRun> runs =
+            gaps_.runs(taken_, {gaps_.least(), WHITE_BELOW * words_.height()}, [&](const GapRun &run) {
+                return long_enough(run) && close_together(run) && (between_prose(run) || between_leaders(run));
+            });
+        for (GapRun &run : gaps_.runs(taken_, {BETWEEN_LISTS * words_.height() / 100, BETWEEN_ROWS * c_.yres},
                                       [&](const GapRun &run) { return between_twins(run); }))
             runs.push_back(std::move(run));
         std::vector<Alley> found;
@@ -41,7 +47,10 @@ public:
     // The white goes on above and below, where lines of the two columns do not stand level.
     RECT extended(const RECT &strip) const
     {
-        const int step = std::max(1, words_.height() / 4), mostWithoutText = 3 * words_.height();
+        constexpr int STEP = 25;        // hundredths of a letter's height
+        constexpr int WITHOUT_TEXT = 3; // heights of a letter, on one side or on both
+        constexpr int AFTER_LINE = 2;   // heights of a letter from the last line that ends at the white
+        const int step = std::max(1, STEP * words_.height() / 100), mostWithoutText = WITHOUT_TEXT * words_.height();
         RECT all = strip;
         for (const bool up : {true, false}) {
             bool before = false, behind = false; // text since the last end
@@ -55,7 +64,7 @@ public:
                     break;
                 r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
                 white = beside.textBefore ? 0 : white + step;
-                before |= white < 2 * words_.height() && beside.shortLineBefore;
+                before |= white < AFTER_LINE * words_.height() && beside.shortLineBefore;
                 behind |= beside.textBehind;
                 if (before && behind) {
                     all = r;
@@ -70,10 +79,11 @@ private:
     // In a coarse scan the words of two columns may touch in a single line: there is no room for a heading.
     void join_interrupted(std::vector<Alley> &alleys) const
     {
+        constexpr int HEADING = 250; // hundredths of a letter's height, with its white
         for (size_t i = 0; i < alleys.size(); ++i) {
             RECT &a = alleys[i].rect;
             const auto below = std::find_if(alleys.begin(), alleys.end(), [&](const Alley &b) {
-                return b.rect.top > a.top && 2 * (b.rect.top - a.bottom) < 5 * words_.height() &&
+                return b.rect.top > a.top && 100 * (b.rect.top - a.bottom) < HEADING * words_.height() &&
                        std::min(a.right, b.rect.right) - std::max(a.left, b.rect.left) >= gaps_.least();
             });
             if (below == alleys.end())
@@ -89,9 +99,9 @@ private:
     void find_line_ends()
     {
         std::vector<bool> taken = taken_;
-        for (const GapRun &run : gaps_.runs(taken, {gaps_.least(), 3 * words_.height()}, [&](const GapRun &run) {
-                 return std::ssize(run.gaps) >= 2 * FEWEST_LINES && close_together(run);
-             }))
+        for (const GapRun &run :
+             gaps_.runs(taken, {gaps_.least(), WHITE_BELOW * words_.height()},
+                        [&](const GapRun &run) { return std::ssize(run.gaps) >= MANY_LINES && close_together(run); }))
             for (const size_t g : run.gaps)
                 ends_[size_t(gaps_[g].before)] = true;
     }
@@ -99,12 +109,17 @@ private:
     // Beside few lines, a narrow strip may be spaces that happen to lie below each other.
     bool long_enough(const GapRun &run) const
     {
+        constexpr int WIDE = 8; // an eighth of an inch
         const int lines = int(run.gaps.size());
-        return lines >= 2 * FEWEST_LINES || (lines >= FEWEST_LINES && Width(run.strip) >= c_.xres / 8);
+        return lines >= MANY_LINES || (lines >= FEWEST_LINES && Width(run.strip) >= c_.xres / WIDE);
     }
 
     // Rows of a table have more room between them than lines of prose.
-    bool close_together(const GapRun &run) const { return 5 * pitch_of(run) <= 11 * words_.height(); }
+    bool close_together(const GapRun &run) const
+    {
+        constexpr int LARGEST_PITCH = 220; // hundredths of a letter's height
+        return 100 * pitch_of(run) <= LARGEST_PITCH * words_.height();
+    }
 
     int pitch_of(const GapRun &run) const
     {
@@ -116,6 +131,9 @@ private:
 
     bool between_prose(const GapRun &run) const
     {
+        constexpr int SAME_EDGE = 75;                // hundredths of a letter's height
+        constexpr int RAGGED = 20;                   // hundredths of a usual line: what is white at its end
+        constexpr int INDENT = 2;                    // heights of a letter
         std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
         std::vector<int> sizeBefore, sizeBehind, startsBefore, startsBehind;
         for (const size_t g : run.gaps) {
@@ -134,14 +152,20 @@ private:
             if (goes_on(gaps_[g].behind))
                 startsBehind.push_back(words_[words_[gaps_[g].behind].behind].rect.left);
         }
-        const int heightBefore = median(sizeBefore), heightBehind = median(sizeBehind);
         const RECT &strip = run.strip;
-        return 3 * std::max(heightBefore, heightBehind) <= 4 * std::min(heightBefore, heightBehind) && // no quotation
+        return of_one_size(median(sizeBefore), median(sizeBehind)) && // no quotation
                !are_fields(beyond[0], run) && !are_fields(beyond[1], run) &&
                !are_column(std::move(startsBefore), run) && !are_column(std::move(startsBehind), run) &&
-               BeginTogether(before, 3 * words_.height() / 4) &&
-               is_prose(before, [&](const RECT &r, int usual) { return strip.left - r.right < usual / 5; }) &&
-               is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < 2 * words_.height(); });
+               BeginTogether(before, SAME_EDGE * words_.height() / 100) &&
+               is_prose(before,
+                        [&](const RECT &r, int usual) { return strip.left - r.right < RAGGED * usual / 100; }) &&
+               is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < INDENT * words_.height(); });
+    }
+
+    static bool of_one_size(int height, int other)
+    {
+        constexpr int SMALLER = 75; // hundredths of the larger print
+        return 100 * std::min(height, other) >= SMALLER * std::max(height, other);
     }
 
     // What dots lead to ends its line: an index, contents or prices in columns, however narrow the gutter is.
@@ -157,28 +181,31 @@ private:
         return 2 * std::min(before, behind) >= std::ssize(run.gaps);
     }
 
-    bool are_led(const RECT &left, const RECT &right) const // a dot is a fifth as wide as the room that it takes
+    bool are_led(const RECT &left, const RECT &right) const
     {
+        constexpr int LEADER = 10; // hundredths of the white; a dot is a fifth as wide as the room that it takes
         const RECT white = GapBetween(left, right);
-        return 10 * DotsIn(c_, white) > Width(white);
+        return 100 * DotsIn(c_, white) > LEADER * Width(white);
     }
 
     // With another word, not with a number, a bullet or upright print.
     bool goes_on(int word) const
     {
+        constexpr int NARROW = 2; // heights of a letter
         if (word < 0 || words_[word].behind < 0 || ends_[size_t(word)])
             return false;
         const RECT &r = words_[word].rect, &next = words_[words_[word].behind].rect;
-        return std::min(Width(r), Width(next)) > 2 * words_.height() && next.left - r.right <= words_.wide();
+        return std::min(Width(r), Width(next)) > NARROW * words_.height() && next.left - r.right <= words_.wide();
     }
 
     // Inside the lines of a text, words do not begin below each other. Those of a table's narrow columns do.
     bool are_column(std::vector<int> starts, const GapRun &run) const
     {
+        constexpr int SAME_EDGE = 25; // hundredths of a letter's height
         std::sort(starts.begin(), starts.end());
         size_t most = 0;
         for (size_t first = 0, i = 0; i < starts.size(); ++i) {
-            while (starts[i] - starts[first] > words_.height() / 4)
+            while (starts[i] - starts[first] > SAME_EDGE * words_.height() / 100)
                 ++first;
             most = std::max(most, i - first + 1);
         }
@@ -199,7 +226,8 @@ private:
     bool between_twins(const GapRun &run) const
     {
         constexpr int FEWEST_ROWS = 4;
-        const int near = words_.height() / 2, narrow = 4 * words_.height();
+        constexpr int WIDEST_NUMBER = 4; // heights of a letter
+        const int near = words_.height() / 2, narrow = WIDEST_NUMBER * words_.height();
         int twins = 0, others = 0;
         for (const size_t g : run.gaps) {
             const PageWords::Line second = words_.line_before(gaps_[g].before, ends_);
@@ -221,26 +249,31 @@ private:
     // Short texts in front of the lines or behind them, as a table has them; in a row of several lines only one.
     bool are_fields(const std::vector<RECT> &texts, const GapRun &run) const
     {
+        constexpr int SHORT = 75;              // hundredths of an inch
+        constexpr int ON_MOST = 70, SOME = 25; // of a hundred lines
+        constexpr int WORD = 250;              // hundredths of a letter's height; a bullet is narrower
         std::vector<int> widths;
         for (const RECT &text : texts)
             widths.push_back(Width(text));
         const int usual = median(widths), lines = int(run.gaps.size()), count = int(texts.size());
-        return 4 * usual < 3 * c_.xres &&
-               (10 * count > 7 * lines || (4 * count > lines && 2 * usual > 5 * words_.height()));
+        return 100 * usual < SHORT * c_.xres &&
+               (100 * count > ON_MOST * lines || (100 * count > SOME * lines && 100 * usual > WORD * words_.height()));
     }
 
     // Most lines are full, and most of them reach the alley.
     template <class Reaches>
     bool is_prose(const std::vector<RECT> &lines, Reaches reaches) const
     {
+        constexpr int USUAL = 75;               // of a hundred lines are no longer than a usual one
+        constexpr int LETTERS = 8, INCHES = 75; // width of a column: heights of a letter, hundredths of an inch
         std::vector<int> widths;
         for (const RECT &line : lines)
             widths.push_back(Width(line));
         std::sort(widths.begin(), widths.end());
-        const int usual = widths[widths.size() * 3 / 4];
+        const int usual = widths[widths.size() * USUAL / 100];
         const auto full = std::count_if(widths.begin(), widths.end(), [&](int w) { return IsFullLine(w, usual); });
         const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
-        return usual >= std::max(8 * words_.height(), c_.xres * 3 / 4) && 2 * full >= std::ssize(lines) &&
+        return usual >= std::max(LETTERS * words_.height(), INCHES * c_.xres / 100) && 2 * full >= std::ssize(lines) &&
                2 * near >= std::ssize(lines);
     }
 
@@ -257,8 +290,10 @@ private:
     // Where a column ends that goes on alone below the alley, line by line.
     int end_of(const RECT &column, const RECT &other, const GapRun &run) const
     {
+        constexpr int BETWEEN_PARAGRAPHS = 2; // lines
+        constexpr int HEADING = 125;          // hundredths of a letter's height
         const RECT both = Bounds(column, other);
-        const int slack = words_.height() / 2, most = 2 * pitch_of(run); // white between paragraphs
+        const int slack = words_.height() / 2, most = BETWEEN_PARAGRAPHS * pitch_of(run);
         const int end = run.strip.bottom;
         RECT line{};    // the last one
         int bottom = 0; // of those before it
@@ -266,7 +301,7 @@ private:
         words_.each_between(end - most, c_.area.bottom, [&](const PageWord &word) {
             const RECT &w = word.rect;
             const bool inColumn = w.left > column.left - slack && w.right < column.right + slack &&
-                                  4 * Height(w) < 5 * words_.height(); // no heading
+                                  100 * Height(w) < HEADING * words_.height();
             if (!OverlapAcross(w, both) || (!inColumn && w.top + w.bottom < 2 * end))
                 return true;
             if (w.top + slack > line.bottom) {
@@ -297,12 +332,13 @@ private:
 
     Beside beside_of(const RECT &strip) const
     {
+        constexpr int SHORT_LINE = 4; // times as far from the strip as others
         Beside found = {strip.left, strip.right};
-        const int reach = c_.xres / 2;
+        const int reach = c_.xres / 2; // half an inch
         words_.each_between(strip.top, strip.bottom, [&](const PageWord &word) {
             const RECT &w = word.rect;
             found.textBefore |= w.right <= found.left && found.left - w.right < reach;
-            found.shortLineBefore |= w.right <= found.left && found.left - w.right < 4 * reach;
+            found.shortLineBefore |= w.right <= found.left && found.left - w.right < SHORT_LINE * reach;
             found.textBehind |= w.left >= found.right && w.left - found.right < reach;
             if (w.left >= found.right || w.right <= found.left)
                 return true;
@@ -329,14 +365,16 @@ RECT WithWhiteAboveAndBelow(const Context &c, const RECT &strip) { return Search
 
 std::vector<Alley> SidesOfPanels(const Context &c)
 {
-    const int width = c.xres / 30;
+    constexpr int TALL = 2;                // inches
+    constexpr int WIDTH = 30, LETTER = 10; // a thirtieth of an inch, a tenth
+    const int width = c.xres / WIDTH;
     std::vector<Alley> sides;
     for (const RECT &panel : TurnedAreas(c)) {
-        if (Height(panel) < 2 * c.yres)
+        if (Height(panel) < TALL * c.yres)
             continue;
         for (const int x : {panel.left - width, panel.right})
-            if (x > c.xres / 3 && x < c.pageWidth - c.xres / 3)
-                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / 10, true});
+            if (x > c.xres / LEAST_COLUMN && x < c.pageWidth - c.xres / LEAST_COLUMN)
+                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / LETTER, true});
     }
     return sides;
 }
@@ -355,6 +393,9 @@ void AddAlley(std::vector<Alley> &alleys, const Alley &alley)
 
 const Alley *AlleyAcross(const Context &c, const RECT &r)
 {
+    constexpr int LONG = 5;    // heights of a letter
+    constexpr int WHOLE = 90;  // hundredths of the rectangle's height
+    constexpr int IN_LINE = 3; // a third of it, with the other alleys in line
     if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Contains(q, r); }))
         return nullptr; // spaces of two large lines may lie below each other
     const Alley *longest = nullptr;
@@ -369,8 +410,9 @@ const Alley *AlleyAcross(const Context &c, const RECT &r)
     for (const Alley &alley : c.alleys) {
         const RECT &a = alley.rect;
         const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
-        if ((common <= 5 * alley.wordHeight && 10 * common < 9 * Height(r)) || 3 * in_line(a) < Height(r) ||
-            common <= most || a.left - r.left < c.xres / 3 || r.right - a.right < c.xres / 3)
+        const bool isShort = common <= LONG * alley.wordHeight && 100 * common < WHOLE * Height(r);
+        if (isShort || IN_LINE * in_line(a) < Height(r) || common <= most || a.left - r.left < c.xres / LEAST_COLUMN ||
+            r.right - a.right < c.xres / LEAST_COLUMN)
             continue;
         longest = &alley;
         most = common;

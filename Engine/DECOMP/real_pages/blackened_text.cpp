@@ -8,8 +8,7 @@ namespace decomp {
 namespace {
 
 constexpr double BLACKENED = 0.6; // of what lies between two texts; bars leave some white between lines
-
-constexpr double HIGHEST = 1.5; // inches: what is higher is a picture that text runs around
+constexpr double HIGHEST = 1.5;   // inches: what is higher is a picture that text runs around
 
 bool is_plain_text(const Block &b) { return b.active && IsTextLike(b) && !b.table && b.type != TABLE && !b.passFlags; }
 

@@ -20,11 +20,12 @@ public:
 
     std::vector<ColumnPair> pairs()
     {
+        constexpr int NARROWEST = 80; // hundredths of a letter's height, of the white that a run shares
         std::vector<bool> narrow;
         for (size_t g = 0; g < gaps_.count(); ++g)
-            narrow.push_back(5 * Width(gaps_[g].white) <= std::max(4 * usual_height(g), 7 * words_.space()));
+            narrow.push_back(is_narrow(g));
         const std::vector<GapRun> runs =
-            gaps_.runs(narrow, {(4 * height_ + 4) / 5, height_, &ends_}, [&](const GapRun &run) {
+            gaps_.runs(narrow, {(NARROWEST * height_ + 99) / 100, height_, &ends_}, [&](const GapRun &run) {
                 const auto wide = std::count_if(run.gaps.begin(), run.gaps.end(), [&](size_t g) { return is_wide(g); });
                 return run.gaps.size() > 1 &&
                        2 * wide >= std::ssize(run.gaps) + words_.typed(); // typists may leave three spaces
@@ -44,10 +45,18 @@ private:
         return std::max({Height(words_[gaps_[gap].before].rect), Height(words_[gaps_[gap].behind].rect), height_});
     }
 
+    // As a space may be.
+    bool is_narrow(size_t gap) const
+    {
+        constexpr int OF_HEIGHT = 80, OF_SPACE = 140; // hundredths of a letter's height, and of a usual space
+        return 100 * Width(gaps_[gap].white) <= std::max(OF_HEIGHT * usual_height(gap), OF_SPACE * words_.space());
+    }
+
     // Wider than any space.
     bool is_wide(size_t gap) const
     {
-        return 2 * Width(gaps_[gap].white) > 3 * usual_height(gap) && Width(gaps_[gap].white) > words_.wide();
+        constexpr int WIDE = 150; // hundredths of a letter's height
+        return 100 * Width(gaps_[gap].white) > WIDE * usual_height(gap) && Width(gaps_[gap].white) > words_.wide();
     }
 
     // However narrow they are: else the numbers of one list and the names of the next would be one column.
@@ -65,6 +74,8 @@ private:
 
     void add_pair(const GapRun &run, std::vector<ColumnPair> &found) const
     {
+        constexpr int FEWEST_ROWS = 2;
+        constexpr int ASKEW = 25; // hundredths of a letter's height: lines further down may begin a little farther out
         std::vector<RECT> before, behind;
         for (const size_t g : run.gaps) {
             before.push_back(words_.line_before(gaps_[g].before, ends_).rect);
@@ -80,11 +91,11 @@ private:
                 right = Hull(right, behind[i]);
                 ++rows;
             }
-        if (rows < 2)
+        if (rows < FEWEST_ROWS)
             return;
         const RECT &strip = run.strip;
         const RECT all = extended(Hull(left, right), strip);
-        const int askew = height_ / 4; // lines further down may begin a little farther out
+        const int askew = ASKEW * height_ / 100;
         const Words a = words_.in({left.left - askew, all.top, strip.left + 1, all.bottom}),
                     b = words_.in({strip.right - 1, all.top, right.right, all.bottom});
         if (!a.empty() && !b.empty())
@@ -148,7 +159,7 @@ void add_rows(std::vector<RECT> &rows, RECT area)
 // reading across it is not likely, and much less so than on both sides (30 of 32 on known pages).
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
-    constexpr float MUCH = 3;
+    constexpr float MUCH = 3; // of the rule's answer
     const RECT &left = middle.left.rect, &right = middle.right.rect;
     bool rowsBefore = false, rowsBehind = false;
     for (const ColumnPair &p : pairs)
@@ -163,7 +174,8 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 // side are a table, and so is a column with the neighbour that it is read with.
 bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 {
-    constexpr int MANY_LINES = 12, MOST_PAIRS = 2;
+    constexpr int MANY_LINES = 12;
+    constexpr int MOST_PAIRS = 2; // side by side: three columns
     const auto share_column = [&](const ColumnPair &p) {
         return Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect);
     };
@@ -177,7 +189,8 @@ bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 // Labels that end where their values begin, each on its own line, as a curriculum vitae has them.
 bool meet_at_gap(const Context &c, const ColumnPair &pair)
 {
-    constexpr int FEWEST_ROWS = 4, MOST = 80; // of a hundred
+    constexpr int FEWEST_ROWS = 4;
+    constexpr int MOST = 80; // of a hundred lines
     const auto share = [](const std::vector<RECT> &lines, auto is) {
         return 100 * std::count_if(lines.begin(), lines.end(), is) / std::ssize(lines);
     };
@@ -191,7 +204,8 @@ bool meet_at_gap(const Context &c, const ColumnPair &pair)
 // A list in several parts, each below a heading: where one is rows, those that look a little like it are as well.
 bool goes_on(const Context &c, const ColumnPair &pair)
 {
-    const auto near = [&](int a, int b) { return std::abs(a - b) < c.xres / 8; };
+    constexpr int SAME_EDGE = 8; // an eighth of an inch
+    const auto near = [&](int a, int b) { return std::abs(a - b) < c.xres / SAME_EDGE; };
     return pair.across > 0 && !pair.left.prose() &&
            std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
                return p.across > LIKELY && !OverlapDown(p.left.rect, pair.left.rect) &&

@@ -13,11 +13,13 @@ namespace {
 std::vector<RECT> parted_figures(const Context &c)
 {
     constexpr int FEWEST_LINES = 4;
+    constexpr int LEVEL = 90; // and more of a hundred lines
     std::vector<RECT> found;
     for (const ColumnPair &pair : c.pairs)
         if (const RECT all = Hull(pair.left.rect, pair.right.rect);
             std::min(pair.left.count(), pair.right.count()) >= FEWEST_LINES && AlleyAcross(c, all) &&
-            LevelLines(pair.left.lines, pair.right.lines) > 90 && IsNumbers(c, pair.left) && IsNumbers(c, pair.right))
+            LevelLines(pair.left.lines, pair.right.lines) > LEVEL && IsNumbers(c, pair.left) &&
+            IsNumbers(c, pair.right))
             found.push_back(all);
     return found;
 }

@@ -14,13 +14,16 @@ namespace {
 
 constexpr double ABOVE_HEADINGS = 1.5; // of the white below them
 constexpr double LARGE = 1.2;          // print, against that of the page
+constexpr int NEAR = 10;               // a tenth of an inch
+constexpr int EDGE = 4;                // a quarter of that: a text's print may stand out by as much
+constexpr int SPECK = 25;              // a twenty-fifth of an inch
 
 class Search {
 public:
-    Search(const Context &c, const std::vector<Block> &blocks) : c_(c), near_(c.unit / 10)
+    Search(const Context &c, const std::vector<Block> &blocks) : c_(c), near_(c.unit / NEAR)
     {
         for (const Block &b : blocks)
-            if (IsTextLike(b) && Height(b.rect) > c.unit / 25) // no speck
+            if (IsTextLike(b) && Height(b.rect) > c.unit / SPECK)
                 texts_.push_back(b.rect);
         for (const RECT &panel : TurnedAreas(c))
             add_frame(panel, false);
@@ -50,7 +53,8 @@ private:
     // It stands for what it holds.
     void add_frame(const RECT &frame, bool picture)
     {
-        if (10 * Width(frame) > 9 * c_.pageWidth || 2 * Height(frame) > c_.pageHeight)
+        constexpr int AROUND_PAGE = 90; // hundredths of its width
+        if (100 * Width(frame) > AROUND_PAGE * c_.pageWidth || 2 * Height(frame) > c_.pageHeight)
             return;
         const RECT around = Widened(frame, near_ / 2), inside = Widened(frame, -near_ / 2);
         if (!picture && std::any_of(texts_.begin(), texts_.end(),
@@ -65,7 +69,7 @@ private:
     void join_large_lines()
     {
         const auto is_large = [&](const RECT &text) {
-            return UsualHeight(c_.words.in(Widened(text, near_ / 4))) > LARGE * c_.words.height();
+            return UsualHeight(c_.words.in(Widened(text, near_ / EDGE))) > LARGE * c_.words.height();
         };
         for (size_t a = 0; a < texts_.size(); ++a)
             for (size_t b = 0; b < texts_.size(); ++b)
@@ -96,6 +100,7 @@ private:
     // Empty unless all columns that a text stands in the way of go on, two at least.
     RECT pause_at(const RECT &text) const
     {
+        constexpr int FEWEST_COLUMNS = 2;
         if (is_paragraph(text))
             return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
@@ -113,7 +118,7 @@ private:
             if (!is_running_text(columns.back()) || !goes_on(columns.back()))
                 return {};
         }
-        if (std::ssize(columns) + runs_around < 2 || any_overlap(columns))
+        if (std::ssize(columns) + runs_around < FEWEST_COLUMNS || any_overlap(columns))
             return {};
         return columns.empty() ? text : pause_of(columns, text);
     }
@@ -156,28 +161,31 @@ private:
     // In the same column, where lines may be a little longer; null where something else comes first.
     const RECT *next_below(const RECT &above, const RECT &text) const
     {
+        constexpr int WIDER = 125; // hundredths of the column above
+        constexpr int LONGER = 2;  // tenths of an inch more
         const RECT *next = nullptr;
         for (const RECT &r : texts_)
             if (r.top >= text.bottom - near_ / 2 && OverlapAcross(r, above) && (!next || r.top < next->top))
                 next = &r;
         const bool goesOn =
-            next && Near(next->left, above.left, near_) && 4 * Width(*next) < 5 * Width(above) + 8 * near_;
+            next && Near(next->left, above.left, near_) && 100 * (Width(*next) - LONGER * near_) < WIDER * Width(above);
         return goesOn ? next : nullptr;
     }
 
     std::vector<RECT> lines_of(const RECT &text) const
     {
-        return decomp::Column(c_.words.in(Widened(text, near_ / 2, near_ / 4))).lines;
+        return decomp::Column(c_.words.in(Widened(text, near_ / 2, near_ / EDGE))).lines;
     }
 
     // Dialogue has many short lines.
     bool is_running_text(const Column &k) const
     {
         constexpr int FEWEST_LINES = 6;
+        constexpr int FULL = 3; // more than a third of them
         std::vector<RECT> lines = lines_of(k.above);
         const std::vector<RECT> below = lines_of(k.below);
         lines.insert(lines.end(), below.begin(), below.end());
-        return std::ssize(lines) >= FEWEST_LINES && 3 * CountFullLines(lines, k.width()) > std::ssize(lines);
+        return std::ssize(lines) >= FEWEST_LINES && FULL * CountFullLines(lines, k.width()) > std::ssize(lines);
     }
 
     bool goes_on(const Column &k) const { return ends_full(k) || begins_anew(k); }
@@ -185,19 +193,21 @@ private:
     bool ends_full(const Column &k) const
     {
         constexpr int EVEN = 15, RAGGED = 30; // hundredths of the column that may be white
+        constexpr int UNEVEN = 30;            // a thirtieth of the column: ragged lines usually leave more
         std::vector<int> white;
         for (const RECT &line : lines_of(k.above))
             white.push_back(std::max(k.above.right, k.below.right) - line.right);
-        const int most = 30 * median(white) > Width(k.above) ? RAGGED : EVEN;
+        const int most = UNEVEN * median(white) > Width(k.above) ? RAGGED : EVEN;
         return white.empty() || 100 * white.back() <= most * Width(k.above);
     }
 
     // With an indent, a heading or a paragraph of one line.
     bool begins_anew(const Column &k) const
     {
+        constexpr int INDENT = 3; // a third of a letter's height
         const std::vector<RECT> lines = lines_of(k.below);
         return lines.size() < 2 || !IsFullLine(Width(lines.front()), k.width()) ||
-               3 * (lines.front().left - std::min(k.below.left, k.above.left)) > c_.words.height();
+               INDENT * (lines.front().left - std::min(k.below.left, k.above.left)) > c_.words.height();
     }
 
     const Context &c_;

@@ -13,22 +13,26 @@ namespace decomp {
 
 namespace {
 
+constexpr int BLACK = 75; // hundredths of an upright line's height, however worn it is
+
 struct Strip {
     int left, right; // the lines on its sides
 };
 
-// A ruling line is black in nearly every row, however worn it is; a column of figures has white between its lines.
+// A ruling line is black in nearly every row; a column of figures has white between its lines.
 bool is_upright_line(const Context &c, const RECT &strip)
 {
     std::vector<uint16_t> ink(size_t(Height(strip)) + 1);
     return ImageLineHist(c.image, &strip, ink.data()) == ZOV_OK &&
-           4 * std::count_if(ink.begin(), ink.end(), [](int black) { return black > 0; }) > 3 * Height(strip);
+           100 * std::count_if(ink.begin(), ink.end(), [](int black) { return black > 0; }) > BLACK * Height(strip);
 }
 
 // Places of the upright lines that go down half of a table at least, from left to right. Worn ones have gaps, and the
 // search for lines misses them.
 std::vector<int> upright_lines(const Context &c, const RECT &table)
 {
+    constexpr int LEAST_THICKNESS = 2;        // pixels
+    constexpr int THICKNESS = 60, APART = 30; // a sixtieth of an inch, a thirtieth
     std::vector<int> places;
     for (const RuleLine &v : c.verticalRules)
         if (v.x >= table.left && v.x <= table.right &&
@@ -37,10 +41,10 @@ std::vector<int> upright_lines(const Context &c, const RECT &table)
     std::vector<uint16_t> ink(size_t(Width(table)) + 1);
     if (ImageRowHist(c.image, &table, ink.data()) != ZOV_OK)
         return places;
-    const int thickness = std::max(2, c.xres / 60), apart = c.xres / 30;
+    const int thickness = std::max(LEAST_THICKNESS, c.xres / THICKNESS), apart = c.xres / APART;
     for (int x = 0; x + thickness < Width(table); ++x) {
         const int at = table.left + x + thickness / 2;
-        if (4 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > 3 * Height(table) &&
+        if (100 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > BLACK * Height(table) &&
             std::none_of(places.begin(), places.end(), [&](int other) { return std::abs(other - at) < apart; }) &&
             is_upright_line(c, {table.left + x, table.top, table.left + x + thickness, table.bottom}))
             places.push_back(at);
@@ -51,20 +55,24 @@ std::vector<int> upright_lines(const Context &c, const RECT &table)
 
 bool is_white(const Context &c, const RECT &r)
 {
-    constexpr double DUST = 1. / 700;
+    constexpr double DUST = 1. / 700; // of the pixels
     return !Empty(r) && BlackShare(c, r) < DUST;
 }
 
 std::vector<Strip> strips_between(const Context &c, const RECT &table)
 {
+    constexpr int NARROWEST = 15, WIDEST = 2; // a fifteenth of an inch, a half
+    constexpr int LEAST_TABLE = 3;            // a third of an inch, on either side
+    constexpr int SIDE = 25;                  // hundredths of the strip that its lines may touch
+    constexpr int ASKEW = 15;                 // a fifteenth of an inch: a shared line may hang by so much
     std::vector<Strip> strips;
     const std::vector<int> lines = upright_lines(c, table);
-    const int ends = c.yres / 15; // a shared line may hang askew
+    const int ends = c.yres / ASKEW;
     for (size_t i = 1; i < lines.size(); ++i) {
         const Strip s = {lines[i - 1], lines[i]};
-        const int width = s.right - s.left, side = width / 4;
-        if (width >= c.xres / 15 && width <= c.xres / 2 && s.left > table.left + c.xres / 3 &&
-            s.right < table.right - c.xres / 3 &&
+        const int width = s.right - s.left, side = SIDE * width / 100;
+        if (width >= c.xres / NARROWEST && width <= c.xres / WIDEST && s.left > table.left + c.xres / LEAST_TABLE &&
+            s.right < table.right - c.xres / LEAST_TABLE &&
             is_white(c, {s.left + side, table.top + ends, s.right - side, table.bottom - ends}))
             strips.push_back(s);
     }
@@ -75,7 +83,8 @@ std::vector<Strip> strips_between(const Context &c, const RECT &table)
 
 void PartNeighbourTables(Context &c)
 {
-    const int line = c.xres / 100; // half its thickness
+    constexpr int HALF_LINE = 100; // a hundredth of an inch: half the thickness of a line
+    const int line = c.xres / HALF_LINE;
     for (int i = c.blockCount - 1; i >= 0; --i) {
         if (c.blocks[i].active != GRIDDED || c.blocks[i].type != TABLE)
             continue;

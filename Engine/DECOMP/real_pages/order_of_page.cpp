@@ -11,10 +11,12 @@ namespace {
 // "Signature ______" reaches as far as its line to write on, and ends the columns above it.
 RECT with_lines_to_write_on(const Context &c, const RECT &text)
 {
-    const int height = c.words.height(), reach = c.xres / 10;
+    constexpr int HIGHEST = 6; // heights of a letter: beside a higher text the line belongs to a quotation
+    constexpr int REACH = 10;  // a tenth of an inch
+    const int height = c.words.height(), reach = c.xres / REACH;
     RECT all = text;
-    if (Height(text) > 6 * height)
-        return text; // the line belongs to a quotation beside it
+    if (Height(text) > HIGHEST * height)
+        return text;
     for (const RuleLine &rule : c.horizontalRules) {
         const int end = rule.x + rule.length;
         if (rule.x > text.left + height && rule.x < text.right + reach && end > all.right && rule.y > text.top &&
@@ -27,6 +29,7 @@ RECT with_lines_to_write_on(const Context &c, const RECT &text)
 // Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
+    constexpr int SHORT_UNIT = 5, BAND_UNIT = 4; // a fifth of an inch, a quarter
     const std::vector<RECT> interruptions = FindInterruptions(c, blocks);
     std::vector<std::pair<RECT, RECT>> widened; // and what they were
     for (Block &b : blocks) {
@@ -43,7 +46,8 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         blocks.push_back(line);
     }
     const std::vector<Alley> alleys = AlleysPastQuotations(c);
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / 5, c.unit / 4, &alleys, &interruptions});
+    OrderWithFrames(blocks,
+                    {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &alleys, &interruptions});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

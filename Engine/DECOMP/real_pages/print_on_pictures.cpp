@@ -23,17 +23,26 @@ constexpr int SURE_LETTERS = 20;
 using Text = PrintLines::Text;
 using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
 
+// Pixels on each side of a text that belong to it.
+int room_around(const Text &text)
+{
+    constexpr int ROOM = 25; // hundredths of a letter's height
+    return ROOM * text.height / 100;
+}
+
 std::vector<RECT> letters_on(const Context &c, const RECT &area, Segmentation segmentation)
 {
+    constexpr int LOWEST = 25; // a twenty-fifth of an inch; the highest are an inch
+    constexpr int WIDEST = 2;  // heights of a letter
     struct Letters {
         int least, most; // heights
         std::vector<RECT> boxes;
-    } letters = {c.yres / 25, c.yres, {}};
+    } letters = {c.yres / LOWEST, c.yres, {}};
     segmentation(
         c.image, &area,
         [](const RECT *box, int32_t, int32_t, void *user) {
             auto &found = *static_cast<Letters *>(user);
-            if (Height(*box) >= found.least && Height(*box) <= found.most && Width(*box) <= 2 * Height(*box))
+            if (Height(*box) >= found.least && Height(*box) <= found.most && Width(*box) <= WIDEST * Height(*box))
                 found.boxes.push_back(*box);
             return 1;
         },
@@ -44,23 +53,24 @@ std::vector<RECT> letters_on(const Context &c, const RECT &area, Segmentation se
 // Dark all around.
 bool stands_on_black(const Context &c, const Text &text)
 {
-    constexpr double SIDE = 0.95;
+    constexpr double SIDE = 0.95, WITHIN = 0.5; // of the pixels around it are black, and of its own
+    constexpr int LEAST_SIDE = 2;               // pixels
     const RECT &r = text.rect;
-    const int by = std::max(2, text.height / 4);
+    const int by = std::max(LEAST_SIDE, room_around(text));
     const RECT around = Widened(r, by);
     return BlackShare(c, {around.left, around.top, around.right, r.top}) > SIDE &&
            BlackShare(c, {around.left, r.bottom, around.right, around.bottom}) > SIDE &&
            BlackShare(c, {around.left, r.top, r.left, r.bottom}) > SIDE &&
-           BlackShare(c, {r.right, r.top, around.right, r.bottom}) > SIDE && BlackShare(c, r) > 0.5;
+           BlackShare(c, {r.right, r.top, around.right, r.bottom}) > SIDE && BlackShare(c, r) > WITHIN;
 }
 
 // A line runs along each side, less than an inch away.
 bool stands_in_frame(const Context &c, const Text &text)
 {
-    constexpr double LINE = 0.9;
+    constexpr double LINE = 0.9; // of its pixels are black
     const RECT &r = text.rect;
     const auto finds = [&](auto side, int reach) {
-        for (int distance = text.height / 4; distance < reach; ++distance)
+        for (int distance = room_around(text); distance < reach; ++distance)
             if (BlackShare(c, side(distance)) > LINE)
                 return true;
         return false;
@@ -128,6 +138,7 @@ void add_text(Context &c, int picture, const RECT &rect)
 // stand in line, too.
 std::vector<Text> lines_within(const Context &c, const RECT &picture)
 {
+    constexpr int MOST = 75; // of a hundred marks: a text beside a thin drawing, which may be shorter
     std::vector<RECT> letters = letters_on(c, Intersect(picture, c.image->Bounds()), ImageSegmentation);
     std::erase_if(letters, [&](const RECT &letter) {
         const auto holds = [&](const RECT &photograph) { return Overlap(photograph, letter); };
@@ -136,8 +147,7 @@ std::vector<Text> lines_within(const Context &c, const RECT &picture)
     const int marks = int(letters.size());
     std::vector<Text> texts = PrintLines(std::move(letters)).texts();
     const auto is_sure = [&](const Text &text) {
-        const bool fillsPicture =
-            text.letters >= SURE_LETTERS / 2 && 4 * text.letters > 3 * marks; // beside a thin drawing
+        const bool fillsPicture = text.letters >= SURE_LETTERS / 2 && 100 * text.letters > MOST * marks;
         return text.letters >= SURE_LETTERS || fillsPicture;
     };
     if (std::none_of(texts.begin(), texts.end(), is_sure))
@@ -154,22 +164,24 @@ void TakePrintOnPictures(Context &c)
         Segmentation letters;
         bool (*is_print)(const Context &, const Text &);
     };
+    constexpr int SLACK = 30; // a thirtieth of an inch
     const std::vector<RECT> turned = TurnedAreas(c);
     for (int i = 0, end = c.blockCount; i < end; ++i) {
         const RECT around = Widened(c.blocks[i].rect, c.xres / 2), area = Intersect(around, c.image->Bounds());
-        if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || Width(area) < c.xres || Height(area) < c.yres / 2)
+        const bool isSmall = Width(area) < c.xres || Height(area) < c.yres / 2; // an inch by half an inch
+        if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || isSmall)
             continue;
         for (const RECT &print : turned)
-            if (Contains(Widened(c.blocks[i].rect, c.xres / 30), print))
+            if (Contains(Widened(c.blocks[i].rect, c.xres / SLACK), print))
                 add_text(c, i, print);
         for (const Text &text : lines_within(c, c.blocks[i].rect))
-            add_text(c, i, Widened(text.rect, text.height / 4));
+            add_text(c, i, Widened(text.rect, room_around(text)));
         for (const auto &[letters, is_print] :
              {Kind{ImageSegmentation0, stands_on_black}, Kind{ImageSegmentation, stands_in_frame}}) {
             stop_point();
             for (const Text &text : PrintLines(letters_on(c, area, letters)).texts())
                 if (text.letters >= FEWEST_LETTERS && is_print(c, text))
-                    add_text(c, i, Widened(text.rect, text.height / 4));
+                    add_text(c, i, Widened(text.rect, room_around(text)));
         }
     }
     RemoveDeadBlocks(c);

@@ -49,22 +49,26 @@ private:
 
     bool has_line_beside(const RECT &note) const
     {
+        constexpr int COMMON = 50; // hundredths of the lower line's height
         for (int i = 0; i < c_.blockCount; ++i)
             if (const Block &b = c_.blocks[i]; is_text(i) && b.rect.right < note.left)
                 for (int l = 0; l < b.lineCount; ++l)
-                    if (StandLevel(line(b, l), note, 50))
+                    if (StandLevel(line(b, l), note, COMMON))
                         return true;
         return false;
     }
 
     bool is_note(int i) const
     {
+        constexpr int FROM_EDGE = 4; // a quarter of an inch, to the right edge of the page's text
+        constexpr int RAGGED = 10;   // a tenth of an inch
+        constexpr int WIDEST = 150;  // hundredths of an inch
         const Block &b = c_.blocks[i];
-        if (!is_text(i) || b.rect.right < right_ - c_.xres / 4)
+        if (!is_text(i) || b.rect.right < right_ - c_.xres / FROM_EDGE)
             return false;
         for (int l = 0; l < b.lineCount; ++l)
             if (const RECT &r = line(b, l);
-                b.rect.right - r.right > c_.xres / 10 || 2 * Width(r) > 3 * c_.xres || !has_line_beside(r))
+                b.rect.right - r.right > c_.xres / RAGGED || 100 * Width(r) > WIDEST * c_.xres || !has_line_beside(r))
                 return false;
         return true;
     }

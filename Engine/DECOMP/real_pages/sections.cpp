@@ -31,6 +31,8 @@ constexpr double UNEVEN = 0.65;         // fifths of an inch: a line
 constexpr double ABOVE_HEADINGS = 1.25; // of the white below them
 constexpr double BELOW_ARTICLE = 1.1;   // fifths of an inch
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
+constexpr double LEVEL = 0.25;          // fifths of an inch
+constexpr double NEARLY_LEVEL = 0.5;    // fifths of an inch: enough below headings
 constexpr int WIDE_COLUMN = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
                                         // and have a blank line at one height by chance: rows of cards begin level
 
@@ -75,11 +77,12 @@ private:
     // White that goes through all texts, down the page or across it. They may lie in each other's way by a little.
     std::vector<White> white_between(const Texts &texts, bool across) const
     {
+        constexpr int GIVE = 8; // an eighth of a text, or of a fifth of an inch
         std::vector<White> spans, white;
         RECT all{};
         for (const RECT &r : texts) {
             const auto [from, to] = across ? std::pair(r.top, r.bottom) : std::pair(r.left, r.right);
-            const int give = std::min(fifth_, int(to - from)) / 8;
+            const int give = std::min(fifth_, int(to - from)) / GIVE;
             spans.push_back({from + give, to - give});
             all = Hull(all, r);
         }
@@ -186,6 +189,7 @@ private:
 
     Crossing crossing(size_t first, size_t strip, size_t end, const White &alley) const
     {
+        constexpr int HEADINGS = 2; // fifths of an inch, from top to bottom
         Crossing all;
         bool both = false;
         for (size_t i = first; i < end; ++i) {
@@ -199,7 +203,7 @@ private:
             }
             if (i != strip && both && here[0] && here[1]) {
                 all.other = std::max(all.other, rows_[i - 1].size());
-                if (i == strip + 1 && rows_[i - 1].from - rows_[strip - 1].to <= 2 * fifth_)
+                if (i == strip + 1 && rows_[i - 1].from - rows_[strip - 1].to <= HEADINGS * fifth_)
                     all.belowHeadings = rows_[i - 1].size();
             }
             both = here[0] && here[1];
@@ -216,6 +220,8 @@ private:
 
     Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
     {
+        constexpr int ONE_WIDTH = 80; // hundredths of the wider column
+        constexpr int OF_NOTICES = 2; // times their height
         const auto [upper, lower, widths, other, belowHeadings] = crossing(first, strip, end, alley);
         if (Empty(upper[1]) || Empty(lower[0])) // either way the same order
             return {};
@@ -224,14 +230,15 @@ private:
         const bool columns = !Empty(upper[0]) && !Empty(lower[1]);
         const bool wideColumns = narrow > WIDE_COLUMN * fifth_;
         const int uneven = std::abs(upper[0].bottom - upper[1].bottom), step = std::abs(lower[0].top - lower[1].top);
-        const bool level = columns && step <= fifth_ / 4;
-        const bool headed = columns && step <= fifth_ / 2 && 5 * narrow > 4 * wide && belowHeadings &&
-                            white.size() > ABOVE_HEADINGS * belowHeadings;
+        const bool level = columns && step <= LEVEL * fifth_;
+        const bool headed = columns && step <= NEARLY_LEVEL * fifth_ && 100 * narrow > ONE_WIDTH * wide &&
+                            belowHeadings && white.size() > ABOVE_HEADINGS * belowHeadings;
         if (!wideColumns && ((level && uneven > UNEVEN * fifth_) || headed) &&
             white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};
         const int article = std::min(Height(upper[0]), Height(upper[1]));
-        if (wideColumns && uneven <= fifth_ / 4 && article > 2 * std::max(Height(lower[0]), Height(lower[1])) &&
+        if (wideColumns && uneven <= LEVEL * fifth_ &&
+            article > OF_NOTICES * std::max(Height(lower[0]), Height(lower[1])) &&
             white.size() > std::max(BELOW_ARTICLE * fifth_, OF_OTHERS * widest_in_columns(texts, alley, white)))
             return {white.size() / (BELOW_ARTICLE * fifth_), true, true};
         if (wideColumns && !level)
@@ -258,16 +265,19 @@ std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std
 
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)
 {
-    constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter; slides have others
+    constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter, width by height; slides have others
+    constexpr double SAME_SHAPE = 0.025;
+    constexpr int MOST_PARTS = 3; // of a sheet
+    constexpr int FREE = 4;       // a quarter of a fifth of an inch, on either side of a fold
     const double shape = double(page.cx) / page.cy;
-    if (std::none_of(std::begin(SHAPES), std::end(SHAPES), [&](double s) { return std::abs(shape - s) < 0.025; }))
+    if (std::none_of(std::begin(SHAPES), std::end(SHAPES), [&](double s) { return std::abs(shape - s) < SAME_SHAPE; }))
         return {};
-    for (int parts = 3; parts > 1; --parts) {
+    for (int parts = MOST_PARTS; parts > 1; --parts) {
         std::vector<int> folds;
         for (int k = 1; k < parts; ++k) {
             const int x = page.cx * k / parts;
             const auto crosses = [&](const RECT &r) { // the shade at the sheet's edge does not count
-                return r.left < x + fifth / 4 && r.right > x - fifth / 4 && r.bottom < page.cy - fifth;
+                return r.left < x + fifth / FREE && r.right > x - fifth / FREE && r.bottom < page.cy - fifth;
             };
             if (std::none_of(texts.begin(), texts.end(), crosses))
                 folds.push_back(x);

@@ -12,10 +12,12 @@ namespace decomp {
 
 namespace {
 
+constexpr int LOWEST_LETTER = 20; // a twentieth of an inch; lower print is taken for as high
+
 class Sides {
 public:
     Sides(const Context &c, const Block &b)
-        : c_(c), words_(c.words.in(b.rect)), height_(std::max(UsualHeight(words_), c.yres / 20)),
+        : c_(c), words_(c.words.in(b.rect)), height_(std::max(UsualHeight(words_), c.yres / LOWEST_LETTER)),
           rows_(c.words.rows_of(words_))
     {
     }
@@ -108,9 +110,10 @@ private:
     // than those of the table.
     bool keep_widest_gap(Run &run) const
     {
+        constexpr int MUCH_WIDER = 250; // hundredths of the next one, and an inch at least
         std::vector<Span> gaps = run.gaps;
         std::sort(gaps.begin(), gaps.end(), [](const Span &a, const Span &b) { return a.width() > b.width(); });
-        if (gaps.size() < 2 || gaps[0].width() < c_.xres || 2 * gaps[0].width() < 5 * gaps[1].width())
+        if (gaps.size() < 2 || gaps[0].width() < c_.xres || 100 * gaps[0].width() < MUCH_WIDER * gaps[1].width())
             return false;
         run.gaps = {gaps[0]};
         return true;
@@ -137,7 +140,11 @@ private:
 
     // ---- runs ----
 
-    int least_gap() const { return std::max((8 * height_ + 9) / 10, c_.words.least_gutter()); } // a space is none
+    int least_gap() const // a space is none
+    {
+        constexpr int SPACE = 80; // hundredths of a letter's height
+        return std::max((SPACE * height_ + 99) / 100, c_.words.least_gutter());
+    }
 
     std::vector<Span> free_of(const std::vector<Span> &gaps, size_t row) const
     {
@@ -167,7 +174,10 @@ private:
     // Over a few rows, spaces may fall below each other.
     bool divides(const Span &gap, const Run &run) const
     {
-        if (run.end - run.start < 6 && 10 * gap.width() < 15 * height_)
+        constexpr size_t MANY_ROWS = 6;
+        constexpr int WIDE = 150;      // hundredths of a letter's height
+        constexpr size_t FEW_ROWS = 3; // of which two have text on both sides
+        if (run.end - run.start < MANY_ROWS && 100 * gap.width() < WIDE * height_)
             return false;
         int left = 0, right = 0, both = 0;
         for (size_t r = run.start; r < run.end; ++r) {
@@ -175,7 +185,7 @@ private:
             right += rows_[r].rect.right > gap.right;
             both += rows_[r].stands_on_both_sides(gap);
         }
-        return left > 1 && right > 1 && (both > 1 || run.end - run.start > 3);
+        return left > 1 && right > 1 && (both > 1 || run.end - run.start > FEW_ROWS);
     }
 
     int step(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.top; }
@@ -191,25 +201,29 @@ private:
     // A short line at the end of the paragraph above leaves the gaps free as well.
     void trim(Run &run) const
     {
+        constexpr size_t FEWEST_ROWS = 2;
+        constexpr int OF_STEP = 125; // hundredths of the usual one; a paragraph above stands farther away
         if (run.gaps.empty())
             return;
-        const int most = usual_step(run) * 5 / 4;
+        const int most = usual_step(run) * OF_STEP / 100;
         const auto inOneColumn = [&](size_t r) {
             return std::all_of(run.gaps.begin(), run.gaps.end(), [&](const Span &gap) {
                 return rows_[r].rect.right <= gap.left || rows_[r].rect.left >= gap.right;
             });
         };
-        while (run.end - run.start > 2 && inOneColumn(run.start) && step(run.start + 1) > most)
+        while (run.end - run.start > FEWEST_ROWS && inOneColumn(run.start) && step(run.start + 1) > most)
             ++run.start;
-        while (run.end - run.start > 2 && inOneColumn(run.end - 1) && step(run.end - 1) > most)
+        while (run.end - run.start > FEWEST_ROWS && inOneColumn(run.end - 1) && step(run.end - 1) > most)
             --run.end;
     }
 
     // Where the blocks of a few lines end that others stand below.
     size_t end_of_band(const Run &run) const
     {
-        const int most = usual_step(run) * 14 / 10;
-        size_t row = run.start + 2;
+        constexpr size_t FEWEST_ROWS = 2;
+        constexpr int OF_STEP = 140; // hundredths of the usual one
+        const int most = usual_step(run) * OF_STEP / 100;
+        size_t row = run.start + FEWEST_ROWS;
         while (row + 1 < run.end && step(row) <= most)
             ++row;
         return row + 1 < run.end ? row : run.end;

@@ -15,8 +15,8 @@ namespace decomp {
 
 namespace {
 
-constexpr double SMALLER = 0.94, LARGER = 1.06;
-constexpr double SAME = 1; // hundredths of the text that may go on elsewhere
+constexpr double SMALLER = 0.94, LARGER = 1.06; // of the page's own size
+constexpr double SAME = 1;                      // hundredths of the text that may go on elsewhere
 
 // Another layout of a page, in a thread of its own.
 class OtherLayout {

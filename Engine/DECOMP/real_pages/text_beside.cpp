@@ -11,6 +11,7 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_WORDS = 3; // beside a picture
+constexpr int FEWEST_LINES = 4; // of a text that runs around one
 
 bool is_plain_text(const Block &b)
 {
@@ -35,7 +36,8 @@ RECT with_white(const Context &c, const Block &b, const RECT &picture)
 // Words that lie on the upright edges of a picture.
 int words_across(const Context &c, const Block &b, const RECT &picture)
 {
-    const int slack = c.xres / 50;
+    constexpr int SLACK = 50; // a fiftieth of an inch
+    const int slack = c.xres / SLACK;
     int count = 0;
     for (const RECT &word : WordsOf(c, b))
         if (OverlapDown(word, picture))
@@ -47,12 +49,17 @@ int words_across(const Context &c, const Block &b, const RECT &picture)
 // Text on both sides of a picture is two columns: DivideBlocks() parts them.
 bool runs_around(const Context &c, const Block &b, const RECT &picture, const TextAround &text)
 {
+    constexpr int NARROWEST = 15, LOWEST = 4; // a fifteenth of an inch, a quarter
+    constexpr int WIDEST = 75;                // hundredths of the text's width
+    constexpr int ON_EDGES = 6;               // a sixth of the words beside the picture
     const RECT common = Intersect(b.rect, picture);
     const int words = std::max(text.words[LEFT], text.words[RIGHT]),
               other = std::min(text.words[LEFT], text.words[RIGHT]);
     const int width = std::max(Width(text.rects[LEFT]), Width(text.rects[RIGHT]));
-    return Width(common) >= c.xres / 15 && Height(common) >= c.yres / 4 && 4 * Width(common) <= 3 * Width(b.rect) &&
-           words >= FEWEST_WORDS && other <= 1 && 2 * width >= c.xres && 6 * words_across(c, b, picture) <= words &&
+    const bool interrupts = Width(common) >= c.xres / NARROWEST && Height(common) >= c.yres / LOWEST &&
+                            100 * Width(common) <= WIDEST * Width(b.rect);
+    return interrupts && words >= FEWEST_WORDS && other <= 1 && 2 * width >= c.xres && // half an inch
+           ON_EDGES * words_across(c, b, picture) <= words &&
            !(text.words[INSIDE] >= FEWEST_WORDS && IsPrint(c, common));
 }
 
@@ -67,7 +74,8 @@ void PartTextFromPictures(Context &c)
         if (!c.blocks[k].active || !IsPicture(c.blocks[k]))
             continue;
         for (int i = c.blockCount - 1; i >= 0; --i) {
-            if (!is_plain_text(c.blocks[i]) || c.blocks[i].lineCount < 4 || !Overlap(picture, c.blocks[i].rect))
+            if (!is_plain_text(c.blocks[i]) || c.blocks[i].lineCount < FEWEST_LINES ||
+                !Overlap(picture, c.blocks[i].rect))
                 continue;
             const TextAround text(c, c.blocks[i], with_white(c, c.blocks[i], picture));
             if (runs_around(c, c.blocks[i], picture, text) && ReplaceByParts(c, i, text) && i < k) {

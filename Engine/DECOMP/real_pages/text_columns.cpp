@@ -43,6 +43,8 @@ int Column::mean_width() const
 
 bool Column::centred() const
 {
+    constexpr int RAGGED = 5;          // hundredths of the column's width
+    constexpr int OFF = 25, SLACK = 2; // hundredths of what is ragged, and pixels
     std::vector<int> left, right, off;
     for (const RECT &line : lines) {
         left.push_back(line.left - rect.left);
@@ -50,7 +52,7 @@ bool Column::centred() const
         off.push_back(std::abs(left.back() - right.back()));
     }
     const int ragged = std::min(median(left), median(right));
-    return count() >= 2 && 20 * ragged > Width(rect) && 4 * median(off) < ragged + 8;
+    return count() >= 2 && 100 * ragged > RAGGED * Width(rect) && 100 * (median(off) - SLACK) < OFF * ragged;
 }
 
 bool Column::mostly_full() const { return FillColumn(lines, Width(rect)); }
@@ -59,12 +61,31 @@ namespace {
 
 constexpr int NUMBERS = 85;                   // tall letters of a hundred
 constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
+constexpr int PROSE = 150;                    // hundredths of an inch: the least width of its columns
+constexpr int OFF_LINE = 7;                   // a seventh of a tall letter, from the top or the foot of others
+
+bool is_colon(const RECT &upper, const RECT &lower, int tallest)
+{
+    constexpr int DOT = 3, APART = 4; // a third of a tall letter, a quarter
+    const auto is_dot = [&](const RECT &r) { return DOT * std::max(Height(r), Width(r)) < tallest; };
+    return is_dot(upper) && is_dot(lower) && OverlapAcross(upper, lower) &&
+           APART * std::abs(upper.top - lower.top) > tallest;
+}
+
+bool is_hyphen(const RECT &r, int foot, int tallest)
+{
+    constexpr int THICKEST = 25; // hundredths of a tall letter
+    constexpr int LONG = 150;    // hundredths of its thickness
+    return 100 * Height(r) < THICKEST * tallest && 100 * Width(r) > LONG * Height(r) &&
+           OFF_LINE * (foot - r.bottom) > tallest;
+}
 
 // Adds what a line of these letters, from left to right, tells.
 void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
 {
+    constexpr int TALL = 88, CAPITAL = 80;                                         // hundredths of the tallest
     const auto is_letter = [&](const RECT &r) { return 2 * Height(r) > tallest; }; // no dot
-    const auto is_tall = [&](const RECT &r) { return 100 * Height(r) > 88 * tallest; };
+    const auto is_tall = [&](const RECT &r) { return 100 * Height(r) > TALL * tallest; };
     const auto first = std::find_if(line.begin(), line.end(), is_letter);
     if (first == line.end())
         return;
@@ -75,16 +96,14 @@ void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
         top = is_letter(r) ? std::min(top, int(r.top)) : top;
     count.letters += letters;
     count.tall += tall;
-    count.names += 5 * Height(*first) >= 4 * tallest && 7 * (first->top - top) <= tallest; // not "p" or "y"
-    count.numbers += 100 * tall > 85 * letters;
+    count.names +=
+        100 * Height(*first) >= CAPITAL * tallest && OFF_LINE * (first->top - top) <= tallest; // not "p" or "y"
+    count.numbers += 100 * tall > NUMBERS * letters;
     if (line.size() < 3)
         return;
     const RECT &last = line.back(), &before = line[line.size() - 2];
-    const auto is_dot = [&](const RECT &r) { return 3 * std::max(Height(r), Width(r)) < tallest; };
-    count.colons +=
-        is_dot(last) && is_dot(before) && OverlapAcross(last, before) && 4 * std::abs(last.top - before.top) > tallest;
-    count.hyphens +=
-        4 * Height(last) < tallest && 2 * Width(last) > 3 * Height(last) && 7 * (first->bottom - last.bottom) > tallest;
+    count.colons += is_colon(last, before, tallest);
+    count.hyphens += is_hyphen(last, first->bottom, tallest);
 }
 
 // Of a hundred letters.
@@ -94,7 +113,11 @@ int tall_letters(const Context &c, const Column &column)
     return 100 * count.tall / std::max(count.letters, 1);
 }
 
-bool has_leaders(const Context &c, const RECT &gap) { return !Empty(gap) && 5 * DotsIn(c, gap) > Width(gap); }
+bool has_leaders(const Context &c, const RECT &gap)
+{
+    constexpr int LEADER = 20; // hundredths of the gap that dots take
+    return !Empty(gap) && 100 * DotsIn(c, gap) > LEADER * Width(gap);
+}
 
 class Columns {
 public:
@@ -102,7 +125,10 @@ public:
 
     ColumnKind kind() const
     {
-        if (!every([&](const Column &k) { return 10 * Width(k.rect) > 7 * c_.xres; }) || !solid() || led())
+        constexpr int NARROW = 70;                   // hundredths of an inch
+        constexpr int SAME_KIND = 20;                // tall letters of a hundred, from column to column
+        constexpr int OF_PROSE = 125, OF_LIST = 115; // hundredths of the usual spacing of lines
+        if (!every([&](const Column &k) { return 100 * Width(k.rect) > NARROW * c_.xres; }) || !solid() || led())
             return ColumnKind::Table;
         int least = 100, most = 0; // tall letters
         for (const Column &column : columns_) {
@@ -110,16 +136,15 @@ public:
             least = std::min(least, tall);
             most = std::max(most, tall);
         }
-        constexpr int SAME_KIND = 20;
         if (most >= NUMBERS)
             return ColumnKind::Table;
-        if (!level() || (set_as_prose(125) && prose()))
+        if (!level() || (is_spaced(OF_PROSE) && prose()))
             return ColumnKind::Texts;
         if (columns_.size() == 2 && AreLabels(c_, columns_[0], columns_[1]))
             return ColumnKind::Table;
         if (every(std::mem_fn(&Column::centred)) || few_far_apart())
             return ColumnKind::Blocks;
-        return set_as_prose() && most - least < SAME_KIND && list() ? ColumnKind::Texts : ColumnKind::Table;
+        return is_spaced(OF_LIST) && most - least < SAME_KIND && list() ? ColumnKind::Texts : ColumnKind::Table;
     }
 
 private:
@@ -132,11 +157,12 @@ private:
     // No column has holes between its lines, but for room between paragraphs.
     bool solid() const
     {
+        constexpr int LINE = 140, MORE = 50; // hundredths of a line's pitch: for each one, and once for all
         int pitch = INT_MAX;
         for (const Column &column : columns_)
             pitch = column.count() > 1 ? std::min(pitch, std::max(1, column.pitch())) : pitch;
         return pitch < INT_MAX &&
-               every([&](const Column &k) { return 10 * Height(k.rect) < (14 * k.count() + 5) * pitch; });
+               every([&](const Column &k) { return 100 * Height(k.rect) < (LINE * k.count() + MORE) * pitch; });
     }
 
     bool led() const
@@ -152,9 +178,11 @@ private:
 
     bool level() const
     {
+        constexpr int FEWEST_LINES = 3;
+        constexpr int LEVEL = 70; // of a hundred lines
         for (size_t k = 1; k < columns_.size(); ++k)
             if (const Column &a = columns_[k - 1], &b = columns_[k];
-                std::min(a.count(), b.count()) >= 3 && LevelLines(a.lines, b.lines) < 70)
+                std::min(a.count(), b.count()) >= FEWEST_LINES && LevelLines(a.lines, b.lines) < LEVEL)
                 return false;
         return true;
     }
@@ -162,10 +190,11 @@ private:
     // One of them may be shorter by a line.
     bool prose() const
     {
+        constexpr int USUAL_LINES = 4, FEWEST_LINES = 3; // of a column
         const int lines = std::accumulate(columns_.begin(), columns_.end(), 0,
                                           [](int sum, const Column &k) { return sum + k.count(); });
-        return lines + 1 >= 4 * int(columns_.size()) && every([&](const Column &k) {
-                   return k.count() >= 3 && k.mostly_full() && 2 * Width(k.rect) > 3 * c_.xres;
+        return lines + 1 >= USUAL_LINES * int(columns_.size()) && every([&](const Column &k) {
+                   return k.count() >= FEWEST_LINES && k.mostly_full() && 100 * Width(k.rect) > PROSE * c_.xres;
                });
     }
 
@@ -173,11 +202,12 @@ private:
     static int spacing(const Column &column) { return 100 * column.pitch() / std::max(column.line_height(), 1); }
 
     // Rows of a table have more room between them than lines of the text around it.
-    bool set_as_prose(int most = 115) const { return 100 * spacing(columns_[0]) < most * spacing_of_prose(); }
+    bool is_spaced(int most) const { return 100 * spacing(columns_[0]) < most * spacing_of_prose(); }
 
     int spacing_of_prose() const
     {
-        constexpr int USUAL = 130, FEWEST_LINES = 3;
+        constexpr int USUAL = 130; // where no text tells
+        constexpr int FEWEST_LINES = 3;
         std::vector<int> found;
         for (int i = 0; i < c_.blockCount; ++i) {
             const Block &b = c_.blocks[i];
@@ -194,25 +224,30 @@ private:
     // Columns of one width. Of two the second begins in the middle of the text, and they hold as much.
     bool list() const
     {
+        constexpr int FEWEST_LINES = 3;
+        constexpr int UNEVEN = 40;                      // a fortieth of the distance between two columns
+        constexpr int AS_MUCH = 70;                     // hundredths of the longer lines
+        constexpr int MIDDLE_FROM = 49, MIDDLE_TO = 57; // hundredths of the text's width
         const int first = columns_[1].rect.left - columns_[0].rect.left;
         for (size_t k = 2; k < columns_.size(); ++k)
-            if (std::abs(columns_[k].rect.left - columns_[k - 1].rect.left - first) > first / 40)
+            if (std::abs(columns_[k].rect.left - columns_[k - 1].rect.left - first) > first / UNEVEN)
                 return false;
         if (columns_.size() > 2)
-            return columns_[0].count() > 2;
+            return columns_[0].count() >= FEWEST_LINES;
         const int a = columns_[0].mean_width(), b = columns_[1].mean_width();
         const int middle = 100 * first / std::max(1, text_end() - columns_[0].rect.left);
-        return columns_[0].count() >= columns_[1].count() && 10 * std::min(a, b) > 7 * std::max(a, b) && middle >= 49 &&
-               middle <= 57;
+        return columns_[0].count() >= columns_[1].count() && 100 * std::min(a, b) > AS_MUCH * std::max(a, b) &&
+               middle >= MIDDLE_FROM && middle <= MIDDLE_TO;
     }
 
     // The right edge of the text that begins where the first column does.
     int text_end() const
     {
+        constexpr int SAME_EDGE = 10; // a tenth of an inch
         int right = columns_.back().rect.right;
         for (int i = 0; i < c_.blockCount; ++i)
             if (const Block &b = c_.blocks[i];
-                IsTextLike(b) && std::abs(b.rect.left - columns_[0].rect.left) < c_.xres / 10)
+                IsTextLike(b) && std::abs(b.rect.left - columns_[0].rect.left) < c_.xres / SAME_EDGE)
                 right = std::max(right, int(b.rect.right));
         return right;
     }
@@ -220,28 +255,32 @@ private:
     // Two addresses, or a sender and the date.
     bool few_far_apart() const
     {
+        constexpr int NARROW = 3;         // inches
+        constexpr int BETWEEN_NARROW = 3; // a third of an inch; between others an inch
         int gap = INT_MAX, fewest = INT_MAX, most = 0;
         for (size_t k = 0; k < columns_.size(); ++k) {
             fewest = std::min(fewest, columns_[k].count());
             most = std::max(most, columns_[k].count());
             gap = k ? std::min(gap, int(columns_[k].rect.left - columns_[k - 1].rect.right)) : gap;
         }
-        const bool narrow = every([&](const Column &k) { return Width(k.rect) < 3 * c_.xres; });
+        const bool narrow = every([&](const Column &k) { return Width(k.rect) < NARROW * c_.xres; });
         if (fewest < most && !(columns_.size() == 2 && AreRowsBelowHeading(c_, columns_[0], columns_[1])))
-            return most <= MOST_LINES && (narrow ? 3 * gap > c_.xres : gap > c_.xres);
-        return fewest == most && most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres &&
+            return most <= MOST_LINES && (narrow ? BETWEEN_NARROW : 1) * gap > c_.xres;
+        return fewest == most && most <= FEW_LINES && columns_.size() == 2 && 2 * gap > c_.xres && // half an inch
                !goes_on_from_above();
     }
 
     // The page leaves room above addresses. Rows close below a text belong to it: dates, and what happens then.
     bool goes_on_from_above() const
     {
+        constexpr int SAME_EDGE = 20; // a twentieth of an inch
+        constexpr int CLOSE = 4;      // times the white between two lines
         const RECT &first = columns_[0].lines.front();
         const int room = columns_[0].pitch() - columns_[0].line_height();
         return std::any_of(c_.blocks.begin(), c_.blocks.begin() + c_.blockCount, [&](const Block &b) {
             const int gap = first.top - b.rect.bottom;
-            return b.active && IsTextLike(b) && std::abs(b.rect.left - first.left) < c_.xres / 20 && gap >= 0 &&
-                   gap < 4 * room;
+            return b.active && IsTextLike(b) && std::abs(b.rect.left - first.left) < c_.xres / SAME_EDGE && gap >= 0 &&
+                   gap < CLOSE * room;
         });
     }
 
@@ -253,6 +292,7 @@ private:
 
 LetterCount CountLetters(const Context &c, const Column &column)
 {
+    constexpr int TALLEST = 90; // of a hundred letters are no taller
     std::vector<RECT> boxes;
     add_marks(c.image, &column.rect, boxes);
     LetterCount count;
@@ -261,7 +301,7 @@ LetterCount CountLetters(const Context &c, const Column &column)
     std::vector<int> heights;
     for (const RECT &box : boxes)
         heights.push_back(Height(box));
-    const int tallest = value_at(heights, heights.size() * 9 / 10);
+    const int tallest = value_at(heights, heights.size() * TALLEST / 100);
     std::sort(boxes.begin(), boxes.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
     std::vector<std::vector<RECT>> lines(column.lines.size());
     for (const RECT &box : boxes) {
@@ -277,10 +317,12 @@ LetterCount CountLetters(const Context &c, const Column &column)
 
 int DotsIn(const Context &c, const RECT &gap)
 {
+    constexpr int HIGHEST = 25; // hundredths of the gap's height
     std::vector<uint16_t> ink(size_t(std::max(Width(gap), 0)) + 1);
     if (Empty(gap) || ImageRowHist(c.image, &gap, ink.data()) != ZOV_OK)
         return 0;
-    return int(std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 4 * count < Height(gap); }));
+    return int(
+        std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 100 * count < HIGHEST * Height(gap); }));
 }
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
@@ -288,27 +330,31 @@ bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, 
 bool AreRowsBelowHeading(const Context &c, const Column &left, const Column &right)
 {
     return left.count() == right.count() + 1 && left.lines.front().bottom <= right.lines.front().top &&
-           LevelLines(left.lines, right.lines) == 100 && !(right.prose() && 2 * Width(right.rect) > 3 * c.xres);
+           LevelLines(left.lines, right.lines) == 100 && !(right.prose() && 100 * Width(right.rect) > PROSE * c.xres);
 }
 
 bool HaveWidthsOfLabels(const Context &c, const Column &labels, const Column &values)
 {
+    constexpr int FARTHEST = 150;                // hundredths of an inch, from labels to values
+    constexpr int LABELS = 150, SHORTER = 67;    // hundredths of an inch, and of the values' lines
+    constexpr int BOTH = 3, HARDLY_LONGER = 120; // inches, hundredths of the values' lines
     const int longest = Width(labels.rect), all = Width(Hull(labels.rect, values.rect));
     const int share = 100 * labels.mean_width() / std::max(values.mean_width(), 1);
-    return 2 * (values.rect.left - labels.rect.right) < 3 * c.xres &&
-           ((2 * longest < 3 * c.xres && share < 67) || (all < 3 * c.xres && share < 120));
+    return 100 * (values.rect.left - labels.rect.right) < FARTHEST * c.xres &&
+           ((100 * longest < LABELS * c.xres && share < SHORTER) || (all < BOTH * c.xres && share < HARDLY_LONGER));
 }
 
 bool AreLabels(const Context &c, const Column &labels, const Column &values)
 {
+    constexpr int FEWEST_LABELS = 2;
     const auto has_value = [&](const RECT &label) {
         return std::any_of(values.lines.begin(), values.lines.end(),
                            [&](const RECT &value) { return StandLevel(label, value); });
     };
     // A list far beside running text has a word on each of its lines; labels stand where something new begins.
     const bool isList =
-        values.prose() && labels.count() >= values.count() && values.rect.left - labels.rect.right > c.xres;
-    return labels.count() >= 2 && !labels.prose() && !isList && HaveWidthsOfLabels(c, labels, values) &&
+        values.prose() && labels.count() >= values.count() && values.rect.left - labels.rect.right > c.xres; // an inch
+    return labels.count() >= FEWEST_LABELS && !labels.prose() && !isList && HaveWidthsOfLabels(c, labels, values) &&
            std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
 }
 

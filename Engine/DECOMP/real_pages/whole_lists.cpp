@@ -14,12 +14,15 @@ namespace decomp {
 
 namespace {
 
+constexpr int LEAST_GAP = 80; // hundredths of a letter's height
+
 class List {
 public:
     List(const Context &c, const RECT &known)
-        : c_(c), words_(c.words), least_(words_.height() * 4 / 5), limits_(between_alleys(known)),
+        : c_(c), words_(c.words), least_(words_.height() * LEAST_GAP / 100), limits_(between_alleys(known)),
           area_(with_whole_lines(known)), gaps_{{area_.left, area_.right}}
     {
+        constexpr int MOST_WHITE = 125; // hundredths of the most between rows that are known
         Words below_each_other;
         for (int i = 0; i < words_.count(); ++i)
             if (const RECT &r = words_[i].rect; OverlapAcross(r, area_) && is_within_limits(r))
@@ -34,7 +37,7 @@ public:
                 whites.push_back(rows_.white_above(r));
         }
         white_ = median(whites);
-        most_ = whites.empty() ? 0 : *std::max_element(whites.begin(), whites.end()) * 5 / 4;
+        most_ = whites.empty() ? 0 : *std::max_element(whites.begin(), whites.end()) * MOST_WHITE / 100;
     }
 
     // Empty where the rows go on beside it, and not in another list: nobody knows yet how far. Lines to write on do as well.
@@ -61,7 +64,11 @@ public:
 private:
     static constexpr size_t FEWEST_ROWS = 4;
 
-    bool is_closer(size_t row, int white) const { return 10 * rows_.white_above(row) < 7 * white; }
+    bool is_closer(size_t row, int white) const
+    {
+        constexpr int CLOSER = 70; // hundredths of the white between others
+        return 100 * rows_.white_above(row) < CLOSER * white;
+    }
     std::vector<Span> gaps_left_by(size_t row) const { return FreeOf(gaps_, rows_[row].fields, least_); }
 
     bool is_next_row(size_t row) const { return rows_.white_above(row) <= most_ && has_both_sides(row); }
@@ -126,6 +133,8 @@ private:
 
     bool goes_on_beside(const std::vector<RECT> &others) const
     {
+        constexpr int FEWEST_WORDS = 2;
+        constexpr int ROWS = 5; // more than a fifth of them
         const auto is_beside = [&](int n) {
             return n >= 0 && !OverlapAcross(words_[n].rect, area_) && is_within_limits(words_[n].rect) &&
                    std::none_of(others.begin(), others.end(),
@@ -133,7 +142,7 @@ private:
         };
         int beside = 0;
         each_in(area_, [&](const PageWord &word) { beside += is_beside(word.before) || is_beside(word.behind); });
-        return beside > 1 && 5 * beside > int(end_ - first_);
+        return beside >= FEWEST_WORDS && ROWS * beside > int(end_ - first_);
     }
 
     const Context &c_;
@@ -211,16 +220,18 @@ void part_lists(Context &c, const std::vector<RECT> &lists)
 // The lines around a list leave the page with it: left alone they would become a text that holds the same words.
 RECT with_frame(const Context &c, const RECT &list)
 {
-    const RECT around = Widened(list, c.xres / 10, c.yres / 10);
+    constexpr int NEAR = 10;  // a tenth of an inch
+    constexpr int WHOLE = 75; // hundredths of the list's side
+    const RECT around = Widened(list, c.xres / NEAR, c.yres / NEAR);
     RECT all = list;
     const auto add = [&](const RECT &rule, bool isSide) { // the line below a word is none
         if (isSide && Contains(around, rule))
             all = Hull(all, rule);
     };
     for (const RuleLine &rule : c.horizontalRules)
-        add({rule.x, rule.y, rule.x + rule.length, rule.y + 1}, 4 * rule.length > 3 * Width(list));
+        add({rule.x, rule.y, rule.x + rule.length, rule.y + 1}, 100 * rule.length > WHOLE * Width(list));
     for (const RuleLine &rule : c.verticalRules)
-        add({rule.x, rule.y, rule.x + 1, rule.y + rule.length}, 4 * rule.length > 3 * Height(list));
+        add({rule.x, rule.y, rule.x + 1, rule.y + rule.length}, 100 * rule.length > WHOLE * Height(list));
     return all;
 }
 
@@ -228,10 +239,11 @@ RECT with_frame(const Context &c, const RECT &list)
 
 void KeepListsWhole(Context &c)
 {
+    constexpr int AROUND = 60; // a sixtieth of an inch
     const std::vector<RECT> lists = find_lists(c);
     part_lists(c, lists);
     for (const RECT &list : lists) {
-        const RECT area = Widened(with_frame(c, list), c.xres / 60, c.yres / 60);
+        const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)
@@ -251,8 +263,9 @@ void ReleaseLists(Context &c)
 
 bool IsReadAcross(const Context &c, const RECT &area)
 {
+    constexpr int WIDEST = 150; // hundredths of the list's width: of a wider area it is only a part
     return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
-        return b.acrossRows && Overlap(b.rect, area) && 3 * Width(b.rect) > 2 * Width(area);
+        return b.acrossRows && Overlap(b.rect, area) && 100 * Width(area) < WIDEST * Width(b.rect);
     });
 }
 

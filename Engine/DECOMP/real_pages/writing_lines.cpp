@@ -21,17 +21,19 @@ bool is_behind(const RuleLine &rule, const Row &row, size_t field, int reach)
 
 std::vector<RECT> FindRowsToWriteOn(const Context &c, const PageRows &rows)
 {
-    const int reach = c.xres / 10;
+    constexpr int REACH = 10; // a tenth of an inch
+    const int reach = c.xres / REACH;
     const auto has = [&](const Row &row, size_t field) {
         return std::any_of(c.horizontalRules.begin(), c.horizontalRules.end(),
                            [&](const RuleLine &rule) { return is_behind(rule, row, field, reach); });
     };
+    const int mostWhite = c.yres / 2; // half an inch
     std::vector<RECT> found;
     for (size_t r = 0; r < rows.count();) {
         RECT all{};
         bool joins = false;
         const size_t start = r;
-        for (; r < rows.count() && (r == start || rows.white_above(r) < c.yres / 2); ++r) {
+        for (; r < rows.count() && (r == start || rows.white_above(r) < mostWhite); ++r) {
             const size_t fields = rows[r].fields.size();
             size_t field = 0;
             while (field < fields && !has(rows[r], field))
