@@ -71,8 +71,10 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
     const Letters without = letters.on(out, nullptr);
     const auto shows_more = [&](CImage *faint) {
         const Letters with = letters.on(faint, nullptr);
-        return std::pair{2 * with.inLines > 3 * without.inLines || is_print(with, without),
-                         10 * with.inLines > 11 * without.inLines};
+        const bool isMore = 10 * with.inLines > 11 * without.inLines,
+                   noNoise = with.all - with.inLines <= without.all - without.inLines;
+        return std::pair{2 * with.inLines > 3 * without.inLines || ((isMore || noNoise) && is_print(with, without)),
+                         isMore};
     };
     const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
     convert_faint(image, conversion, brightness, faint.get());
