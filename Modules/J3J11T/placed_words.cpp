@@ -44,18 +44,22 @@ void PlacedPages::end_word(PlacedPage &page)
     }
     if (std::any_of(wordColors_.begin(), wordColors_.end(), [](int color) { return color != 0; }))
         word.colors = wordColors_;
-    float doubt = 0;
+    float doubt = 0, ofFigures = 0;
     for (const LETTER &letter : word_) {
-        doubt += float(letter.doubt & LETTER_DOUBT_MASK);
+        const float own = float(letter.doubt & LETTER_DOUBT_MASK);
+        doubt += own / float(word_.size());
         char16_t character = 0;
         ChrConv2Unicode(letter.code, &character);
+        if (character >= u'0' && character <= u'9')
+            ofFigures = std::max(ofFigures, own);
         word.text += character;
         word.box = {std::min<int>(word.box.left, letter.left), std::min<int>(word.box.top, letter.top),
                     std::max(word.box.right, letter.left + letter.width),
                     std::max(word.box.bottom, letter.top + letter.height)};
         word.suspect |= letter.doubt >= LETTER_DOUBT_SUSPECT;
     }
-    word.sureness = 1 - doubt / float(LETTER_DOUBT_MASK) / float(word_.size());
+    // The letters of a word tell each other; a number is as sure as its least sure figure.
+    word.sureness = 1 - std::max(doubt, ofFigures) / float(LETTER_DOUBT_MASK);
     page.words.push_back(word);
     word_.clear();
     wordColors_.clear();
