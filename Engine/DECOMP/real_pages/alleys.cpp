@@ -131,11 +131,11 @@ private:
 
     bool between_prose(const GapRun &run) const
     {
-        constexpr int SAME_EDGE = 75;                // hundredths of a letter's height
-        constexpr int RAGGED = 20;                   // hundredths of a usual line: what is white at its end
-        constexpr int INDENT = 2;                    // heights of a letter
-        std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
+        constexpr int SAME_EDGE = 75; // hundredths of a letter's height
+        constexpr int RAGGED = 20;    // hundredths of a usual line: what is white at its end
+        constexpr int INDENT = 2;     // heights of a letter
         std::vector<int> sizeBefore, sizeBehind, startsBefore, startsBehind;
+        std::vector<RECT> before, behind, beyond[2]; // lines, and what stands on their other side
         for (const size_t g : run.gaps) {
             const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);

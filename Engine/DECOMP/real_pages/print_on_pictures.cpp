@@ -164,10 +164,10 @@ void TakePrintOnPictures(Context &c)
         Segmentation letters;
         bool (*is_print)(const Context &, const Text &);
     };
-    constexpr int SLACK = 30; // a thirtieth of an inch
+    constexpr int AROUND = 2, SLACK = 30; // half an inch, a thirtieth
     const std::vector<RECT> turned = TurnedAreas(c);
     for (int i = 0, end = c.blockCount; i < end; ++i) {
-        const RECT around = Widened(c.blocks[i].rect, c.xres / 2), area = Intersect(around, c.image->Bounds());
+        const RECT around = Widened(c.blocks[i].rect, c.xres / AROUND), area = Intersect(around, c.image->Bounds());
         const bool isSmall = Width(area) < c.xres || Height(area) < c.yres / 2; // an inch by half an inch
         if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || isSmall)
             continue;

@@ -83,9 +83,9 @@ bool is_hyphen(const RECT &r, int foot, int tallest)
 // Adds what a line of these letters, from left to right, tells.
 void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
 {
-    constexpr int TALL = 88, CAPITAL = 80;                                         // hundredths of the tallest
-    const auto is_letter = [&](const RECT &r) { return 2 * Height(r) > tallest; }; // no dot
+    constexpr int TALL = 88, CAPITAL = 80; // hundredths of the tallest
     const auto is_tall = [&](const RECT &r) { return 100 * Height(r) > TALL * tallest; };
+    const auto is_letter = [&](const RECT &r) { return 2 * Height(r) > tallest; }; // no dot
     const auto first = std::find_if(line.begin(), line.end(), is_letter);
     if (first == line.end())
         return;
