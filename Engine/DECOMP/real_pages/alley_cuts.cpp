@@ -29,6 +29,8 @@ void EndAtAlleys(Context &c)
 
 namespace {
 
+bool can_be_cut(const Block &b) { return b.active && b.active != GRIDDED && IsTextLike(b) && !b.passFlags; }
+
 // Words on both sides of a narrow gutter may have been taken for one.
 void cut_words_across(TextAround &parts, const RECT &alley)
 {
@@ -89,8 +91,7 @@ void cut_at_rules(Context &c)
             const Block &b = c.blocks[i];
             const RECT r = Widened(b.rect, -c.xres / SHORTER, 0);
             const int y = height_over(rule, b.rect);
-            if (b.active && b.active != GRIDDED && IsTextLike(b) && !b.passFlags && rule.x1 < r.left &&
-                rule.x2 > r.right && b.rect.top < y && b.rect.bottom > y)
+            if (can_be_cut(b) && rule.x1 < r.left && rule.x2 > r.right && b.rect.top < y && b.rect.bottom > y)
                 end_at(c, i, y);
         }
     }
@@ -104,7 +105,7 @@ void CutAtAlleys(Context &c)
     for (int i = 0; i < c.blockCount; ++i) {
         stop_point();
         const Block &b = c.blocks[i];
-        if (!b.active || !IsTextLike(b) || b.active == GRIDDED || b.passFlags)
+        if (!can_be_cut(b))
             continue;
         const Alley *alley = AlleyAcross(c, b.rect);
         if (!alley)

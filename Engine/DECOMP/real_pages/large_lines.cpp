@@ -81,8 +81,8 @@ private:
                 // Small print beside it is another text.
                 const int height = is_large(Height(r)) ? line.height : Height(r);
                 const bool wide = 10 * space > WIDEST_SPACE * height;
-                if ((wide && !(space < line.height && is_headline(line.height) && is_headline(Height(r)))) ||
-                    alley_between(line.rect, r))
+                const bool inHeadline = space < line.height && is_headline(line.height) && is_headline(Height(r));
+                if ((wide && !inHeadline) || alley_between(line.rect, r))
                     break;
                 line.wide |= wide;
                 used[size_t(n)] = true;

@@ -19,11 +19,14 @@ namespace decomp {
 constexpr int CELLS_PER_INCH = 12;
 constexpr int SPOTS = 6; // in a cell, across and down; a spot evens out noise and the dots of printed pictures
 
+// Levels by which the cells of a panel differ. In coarse scans a spot is a pixel, with all its noise.
+constexpr int EVEN = 6, EVEN_IN_COARSE = 10;
+
 // Levels of a grey page, or of a colour page's green.
 class Shades {
 public:
     Shades(CImage &page, int resolution)
-        : even(resolution < 2 * CELLS_PER_INCH * SPOTS ? 10 : 6),
+        : even(resolution < 2 * CELLS_PER_INCH * SPOTS ? EVEN_IN_COARSE : EVEN),
           spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
           rows_(page.Height() / (SPOTS * spot_)), spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)),
           lightest_(size_t(columns_) * size_t(rows_)), darkest_(lightest_.size(), 255)
@@ -33,8 +36,7 @@ public:
             read(page);
     }
 
-    // Levels by which the cells of a panel differ. In coarse scans a spot is a pixel, with all its noise.
-    const int even;
+    const int even; // levels
 
     int columns() const { return columns_; }
     int rows() const { return rows_; }
@@ -111,7 +113,8 @@ private:
     // The sides of a sheet tell how its ground changes, if it does.
     void follow_shades()
     {
-        constexpr int FROM_SIDE = 3, LEAST_CHANGE = 40; // cells past the edge of a sheet that lies askew; levels
+        constexpr int FROM_SIDE = 3;     // cells, past the edge of a sheet that lies askew
+        constexpr int LEAST_CHANGE = 40; // levels
         if (columns_ <= 2 * FROM_SIDE || rows_ == 0)
             return;
         std::vector<int> left = levels_down(FROM_SIDE), right = levels_down(columns_ - 1 - FROM_SIDE);
@@ -138,8 +141,8 @@ private:
     // Levels by which each column's paper is darker than the sheet; nothing when there is no fold in these rows.
     std::vector<int> shadow_in(int top, int bottom) const
     {
-        constexpr int LEAST_WIDTH = 4,
-                      STEEPEST = 30; // columns; levels from one to the next: the sheet's edge is steeper
+        constexpr int LEAST_WIDTH = 4; // columns
+        constexpr int STEEPEST = 30;   // levels from one to the next: the sheet's edge is steeper
         std::vector<int> usual, column, shadow(static_cast<size_t>(columns_));
         for (int x = 0; x < columns_; ++x) {
             column.clear();
@@ -170,7 +173,7 @@ private:
     // Along an upright side of the page, without what juts in there.
     std::vector<int> levels_down(int column) const
     {
-        constexpr int AROUND = 4;
+        constexpr int AROUND = 4; // cells above and below
         std::vector<int> levels;
         for (int y = 0; y < rows_; ++y) {
             std::vector<int> near;
@@ -195,24 +198,30 @@ private:
 
     static int around(const std::array<int, 256> &levels, int level)
     {
-        return std::accumulate(levels.begin() + std::max(0, level - 3), levels.begin() + std::min(256, level + 4), 0);
+        constexpr int NEAR = 3; // levels
+        return std::accumulate(levels.begin() + std::max(0, level - NEAR),
+                               levels.begin() + std::min(256, level + NEAR + 1), 0);
     }
 
     // Paper, unless hardly any shows.
     static int main_ground(const std::array<int, 256> &levels)
     {
-        const auto paper = std::max_element(levels.begin() + 128, levels.end());
-        const bool isPaper =
-            10 * around(levels, int(paper - levels.begin())) > std::accumulate(levels.begin(), levels.end(), 0);
+        constexpr int DARKEST_PAPER = 128; // level
+        constexpr int LEAST_PAPER = 10;    // a tenth of the page
+        const auto paper = std::max_element(levels.begin() + DARKEST_PAPER, levels.end());
+        const bool isPaper = LEAST_PAPER * around(levels, int(paper - levels.begin())) >
+                             std::accumulate(levels.begin(), levels.end(), 0);
         return int((isPaper ? paper : std::max_element(levels.begin(), levels.end())) - levels.begin());
     }
 
+    // How many levels beside the ground's are frequent, too.
     int spread(const std::array<int, 256> &levels) const
     {
+        constexpr int FREQUENT = 20; // a twentieth of the spots that have the ground's own level
         const int most = levels[size_t(ground_)];
         int reach = 0;
         while (reach < ground_ && ground_ + reach < 255 &&
-               20 * std::max(levels[size_t(ground_ - reach)], levels[size_t(ground_ + reach)]) > most)
+               FREQUENT * std::max(levels[size_t(ground_ - reach)], levels[size_t(ground_ + reach)]) > most)
             ++reach;
         return reach;
     }
@@ -239,10 +248,18 @@ private:
                 ++levels[level];
             }
         }
+        find_ground(levels);
+    }
+
+    void find_ground(const std::array<int, 256> &levels)
+    {
+        constexpr int DARKER_THAN_PAPER = 216; // level
+        constexpr int WIDEST_SPREAD = 15;      // per cent of the ground's level
+        constexpr int ONE_GROUND = 4;          // a quarter of the spots
         ground_ = main_ground(levels);
-        isPaper_ = ground_ > 216;
-        reach_ = std::min(ground_ * 15 / 100, spread(levels)) + even;
-        if (4 * around(levels, ground_) < columns_ * rows_ * SPOTS * SPOTS)
+        isPaper_ = ground_ > DARKER_THAN_PAPER;
+        reach_ = std::min(ground_ * WIDEST_SPREAD / 100, spread(levels)) + even;
+        if (ONE_GROUND * around(levels, ground_) < columns_ * rows_ * SPOTS * SPOTS)
             follow_shades();
         else
             follow_fold();

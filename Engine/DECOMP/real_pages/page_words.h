@@ -34,7 +34,11 @@ public:
     int space() const { return space_; }  // between the words of a text; typewriters leave more than a letter is high
     bool typed() const { return typed_; } // with spaces as wide as letters
     int least_gutter() const { return typed_ ? wide() : 0; } // elsewhere gutters may be as narrow as a space
-    int wide() const { return std::max(3 * height_ / 2, 11 * space_ / 5); } // white that is no space
+    int wide() const                                         // white that is no space
+    {
+        constexpr int OF_HEIGHT = 3, OF_SPACE = 11; // halves of a usual word's height, fifths of the usual space
+        return std::max(OF_HEIGHT * height_ / 2, OF_SPACE * space_ / 5);
+    }
     int step() const { return step_; } // from a word to the one below, in hundredths of its height; 0 for none
 
     // Calls visit(word) for the words that have a row in common with top..bottom, until it answers false.
@@ -50,7 +54,10 @@ public:
     bool any_in(const RECT &) const;
     std::vector<RECT> in(const RECT &) const;      // all that lie between its sides, and at least half in its rows
     const PageRows &rows() const { return rows_; } // of the whole page
-    PageRows rows_of(Words some) const { return {std::move(some), std::max(height_, least_gutter())}; } // white as wide parts two fields
+    PageRows rows_of(Words some) const
+    {
+        return {std::move(some), std::max(height_, least_gutter())};
+    } // white as wide parts two fields
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.

@@ -249,13 +249,12 @@ private:
     // Of the rows with both, those at which something new begins on the right: the line above ends early or stands far away.
     float begins() const
     {
-        constexpr int ENDS_EARLY = 82; // per cent of the column's width
-        constexpr int FAR_AWAY = 12;   // tenths of the step from row to row
+        constexpr int FAR_AWAY = 12; // tenths of the step from row to row
         int begin = 0;
         for (size_t r = 0; r < rows_.size(); ++r) {
             const RECT *above = r ? rows_[r - 1].right : nullptr;
             begin += is_both(rows_[r]) &&
-                     (!above || 100 * (above->right - right_.rect.left) < ENDS_EARLY * Width(right_.rect) ||
+                     (!above || 100 * (above->right - right_.rect.left) < FULL_LINE * Width(right_.rect) ||
                       10 * (rows_[r].right->top - above->top) > FAR_AWAY * step_);
         }
         return ratio(begin, count_rows(is_both));

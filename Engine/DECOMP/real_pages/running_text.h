@@ -12,7 +12,8 @@
 namespace decomp {
 
 // Lines that are set even leave nothing at their ends, others less than the next word needs.
-inline bool IsFullLine(int width, int column) { return 100 * width > 82 * column; }
+constexpr int FULL_LINE = 82; // per cent of the column's width
+inline bool IsFullLine(int width, int column) { return 100 * width > FULL_LINE * column; }
 
 inline int CountFullLines(const std::vector<RECT> &lines, int column)
 {

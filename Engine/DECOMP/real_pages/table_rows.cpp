@@ -167,8 +167,9 @@ private:
             const Line &line = lines_.back();
             const bool certain = word.top >= line.bottom && word.top >= before + b_.lineHeight;
             before = word.top;
-            if (certain || (10 * (word.top - line.top) > LEAST_STEP * b_.lineHeight &&
-                            (word.top > line.centre || (word.top + word.bottom) / 2 >= line.bottom))) {
+            const bool lower = 10 * (word.top - line.top) > LEAST_STEP * b_.lineHeight &&
+                               (word.top > line.centre || (word.top + word.bottom) / 2 >= line.bottom);
+            if (certain || lower) {
                 Line next(word);
                 next.certain = certain;
                 next.free = certain ? line.bottom : std::min(line.lowest, int(word.top));

@@ -250,9 +250,9 @@ private:
         if (is_parted(above) || is_parted(below))
             return false;
         const int white = white_below(above), height = Height(rows[above].rect);
+        const auto as_far = [&](size_t row) { return Near(white_below(row), white, height / 2); };
         return white < c_.yres / OF_TEXT ||
-               (white < OF_TABLE * height && ((above && Near(white_below(above - 1), white, height / 2)) ||
-                                              Near(white_below(below), white, height / 2)));
+               (white < OF_TABLE * height && ((above && as_far(above - 1)) || as_far(below)));
     }
 
     // Of each gap the widest piece that a row leaves free.
