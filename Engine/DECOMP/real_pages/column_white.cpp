@@ -5,6 +5,7 @@
 // and beside its paragraphs. Whether these longer columns are read down, too, is asked again.
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/page_gaps.h"
 #include "DECOMP/turned_boxes.h"
 #include "img.h"
 #include "imgproc.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr int SPACE = 150;     // hundredths of a letter's height: wider white parts two words
 constexpr int PARAGRAPHS = 75; // hundredths of a letter's height that part them
-constexpr int FARTHEST = 3;    // heights of a letter from one line of a column to the next
 constexpr int LEAST_WHITE = 3; // a third of a letter's height
 
 class White {
@@ -61,7 +61,7 @@ private:
             const int gap = up ? white_.top - r.bottom : r.top - white_.bottom;
             if (100 * gap > PARAGRAPHS * height_)
                 paragraph = white_;
-            if (gap > FARTHEST * height_)
+            if (gap > FARTHEST_LINE * height_)
                 return;
             if (lies_across(r)) {
                 if (narrows_) // the lines before may be the short ones of the same paragraph

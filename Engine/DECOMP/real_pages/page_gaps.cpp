@@ -8,8 +8,6 @@ namespace decomp {
 
 namespace {
 
-constexpr int FARTHEST = 3; // heights of a letter from one line of a column to the next
-
 // Narrower white lies between two words.
 int least_gap(const Context &c) { return std::max(c.xres / 25, c.words.height() / 3); }
 
@@ -81,11 +79,11 @@ bool PageGaps::lines_lead(int from, const RECT &to) const
     words_->each_between(from, to.top, [&](const PageWord &word) {
         if (!OverlapAcross(word.rect, to))
             return true;
-        close = word.rect.top - from <= FARTHEST * height_;
+        close = word.rect.top - from <= FARTHEST_LINE * height_;
         from = std::max(from, int(word.rect.bottom));
         return close;
     });
-    return close && to.top - from <= FARTHEST * height_;
+    return close && to.top - from <= FARTHEST_LINE * height_;
 }
 
 } // namespace decomp

@@ -11,6 +11,8 @@
 
 namespace decomp {
 
+constexpr int FARTHEST_LINE = 3; // heights of a letter from one line of a column to the next
+
 // As high as both together.
 inline RECT GapBetween(const RECT &left, const RECT &right)
 {

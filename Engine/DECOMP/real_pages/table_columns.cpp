@@ -84,7 +84,6 @@ public:
         constexpr size_t FEW_GAPS = 2; // more make a table, however deep they are
         constexpr int DEEP = 3;        // heights of a line from the peaks to the valleys
         constexpr int EVEN = 90;       // hundredths of the peaks that the text has everywhere
-        constexpr int SPECK = 4;       // a quarter of a line's height
         ColumnGaps found;
         if (first_ >= end_)
             return found;
@@ -100,13 +99,7 @@ public:
         if (!found.textColumns.empty())
             found.table = false;
 
-        std::erase_if(valleys, [this](const Extreme *e) { // rivers between words; a speck is as low as nothing
-            return e->width == 1 && SPECK * level(*e) > b_.lineHeight;
-        });
-        const int typedLetter = c_.xres / 12; // a decimal point stands in the white of a whole one
-        if (b_.flags & FIXED_PITCH)
-            std::erase_if(valleys, [=](const Extreme *e) { return e->right - e->left < typedLetter; });
-        std::erase_if(valleys, [this](const Extreme *e) { return is_low_line(c_, b_, {e->left, e->right}); });
+        std::erase_if(valleys, [this](const Extreme *e) { return is_within_text(*e); });
         for (const Extreme *e : valleys)
             found.gaps.push_back({e->left, e->right});
         if (found.table && (b_.flags & FIXED_PITCH))
@@ -194,6 +187,16 @@ private:
                 rising = !rising;
             }
         }
+    }
+
+    // Rivers between words, the white around a decimal point of a typewriter, and low lines.
+    bool is_within_text(const Extreme &valley) const
+    {
+        constexpr int SPECK = 4; // a quarter of a line's height: as low as nothing
+        const int typedLetter = c_.xres / 12;
+        return (valley.width == 1 && SPECK * level(valley) > b_.lineHeight) ||
+               (b_.flags & FIXED_PITCH && valley.right - valley.left < typedLetter) ||
+               is_low_line(c_, b_, {valley.left, valley.right});
     }
 
     int mean_of(bool peaks, const std::vector<int> &levels, Outliers low, Outliers high) const
