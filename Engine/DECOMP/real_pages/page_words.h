@@ -34,7 +34,8 @@ public:
     int space() const { return space_; }  // between the words of a text; typewriters leave more than a letter is high
     bool typed() const { return typed_; } // with spaces as wide as letters
     int least_gutter() const { return typed_ ? wide() : 0; } // elsewhere gutters may be as narrow as a space
-    int wide() const                                         // white that is no space
+    // White that is no space.
+    int wide() const
     {
         constexpr int OF_HEIGHT = 3, OF_SPACE = 11; // halves of a usual word's height, fifths of the usual space
         return std::max(OF_HEIGHT * height_ / 2, OF_SPACE * space_ / 5);
@@ -54,10 +55,8 @@ public:
     bool any_in(const RECT &) const;
     std::vector<RECT> in(const RECT &) const;      // all that lie between its sides, and at least half in its rows
     const PageRows &rows() const { return rows_; } // of the whole page
-    PageRows rows_of(Words some) const
-    {
-        return {std::move(some), std::max(height_, least_gutter())};
-    } // white as wide parts two fields
+    // White as wide as a word is high parts two fields.
+    PageRows rows_of(Words some) const { return {std::move(some), std::max(height_, least_gutter())}; }
 
     // From a word on to the left or to the right, as far as the spaces of a text go, and not past a word that ends its
     // line.
