@@ -58,12 +58,21 @@ std::vector<Blob> join_broken(std::vector<Blob> blobs, int height, const std::fu
     return joined;
 }
 
-int median_height(const std::vector<Blob> &blobs)
+// Half of all that is written is at least as high. Crumbs and the teeth of a comb may outnumber the digits, not outweigh them.
+int usual_height(const std::vector<Blob> &blobs)
 {
     std::vector<int> heights;
-    for (const Blob &blob : blobs)
+    int all = 0;
+    for (const Blob &blob : blobs) {
         heights.push_back(blob.place.height);
-    return median(std::move(heights));
+        all += blob.place.height;
+    }
+    std::sort(heights.begin(), heights.end(), std::greater<>());
+    int sum = 0;
+    for (const int height : heights)
+        if (2 * (sum += height) >= all)
+            return height;
+    return 0;
 }
 
 std::vector<int> column_counts(Pix *ink)
@@ -151,7 +160,7 @@ WrittenLine read_free_line(std::vector<Blob> blobs, int least, const std::functi
     constexpr float SIGN = 0.35f, LOW = 0.65f; // of the height
     constexpr int STRAIGHT = 12;
     blobs = join_pieces(std::move(blobs));
-    const int height = median_height(blobs);
+    const int height = usual_height(blobs);
     WrittenLine line;
     if (height < least)
         return line;

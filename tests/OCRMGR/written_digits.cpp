@@ -172,3 +172,22 @@ TEST_CASE("what is no digit leaves a gap in a number")
     CHECK(read() == "1234/56?8/5678/");
     OcrICRSetParams(unknown, 1);
 }
+
+TEST_CASE("digits stay when small marks outnumber them")
+{
+    const People people;
+    Sheet sheet(500, 160, 300);
+    for (int place = 0; place < 5; ++place) {
+        sheet.rule(50 + place * 80, 90, 4, 15);
+        if (place < 4)
+            people.write(sheet, 5 + place, AMERICAN, 3, 60 + place * 80, 30, 66);
+    }
+    Page page(sheet);
+    add_zone(page, {20, 10, 480, 150}, FM_ICR, RM_AUTO, CHR_DIGIT);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    std::string digits;
+    for (const LETTER &letter : page.letters())
+        if (letter.code >= '0' && letter.code <= '9')
+            digits += char(letter.code);
+    CHECK(digits == "5678");
+}
