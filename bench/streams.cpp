@@ -39,8 +39,7 @@ void write_theirs(const std::string &name, const std::vector<char> &block)
 void read_theirs(const std::string &name, std::vector<char> &block)
 {
     std::FILE *const file = std::fopen(name.c_str(), "rb");
-    while (std::fread(block.data(), 1, BLOCK, file) > 0) {
-    }
+    while (std::fread(block.data(), 1, BLOCK, file) > 0) {}
     std::fclose(file);
 }
 
@@ -55,10 +54,14 @@ int main()
     std::vector<char> block(BLOCK, 'x');
     const auto peers_write = [&] { write_theirs(peer, block); };
     const auto peers_read = [&] { read_theirs(peer, block); };
-    bench::compare("file, write", [&] { write_ours(name, block); }, peers_write);
-    bench::compare("file, read", [&] { read_ours(name, block); }, peers_read);
-    bench::compare("memory, write", [&] { write_ours("*stream", block); }, peers_write);
-    bench::compare("memory, read", [&] { read_ours("*stream", block); }, peers_read);
+    bench::compare(
+        "file, write", [&] { write_ours(name, block); }, peers_write);
+    bench::compare(
+        "file, read", [&] { read_ours(name, block); }, peers_read);
+    bench::compare(
+        "memory, write", [&] { write_ours("*stream", block); }, peers_write);
+    bench::compare(
+        "memory, read", [&] { read_ours("*stream", block); }, peers_read);
     CFMStorage::Remove(folder, true);
     FMQuit();
 }

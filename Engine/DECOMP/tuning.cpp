@@ -12,7 +12,7 @@ namespace decomp {
 namespace {
 std::atomic<const char *> gLeftOut;
 std::atomic<void (*)(const char *, const Context &)> gWatch;
-}
+} // namespace
 
 void LeaveOutStep(const char *name) { gLeftOut = name; }
 

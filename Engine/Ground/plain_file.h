@@ -54,7 +54,7 @@ private:
     bool read_ahead();
 
     int file_ = -1;
-    platform::Maker maker_; // a forked child may read on, but the parent writes
+    platform::Maker maker_;    // a forked child may read on, but the parent writes
     bool hasPositions_ = true; // not a pipe
     int64_t position_ = 0;
 

@@ -1,8 +1,8 @@
 // The module objects of the process.
 #pragma once
 
-#include "OCRMGR/barcode2d_module.h"
 #include "OCRMGR/asian_module.h"
+#include "OCRMGR/barcode2d_module.h"
 #include "OCRMGR/core_module.h"
 #include "OCRMGR/inner_modules.h"
 #include "OCRMGR/partner_modules.h"

@@ -36,8 +36,8 @@ ZOVERR search_tables(HIMG image)
                           &lines.verticalCount) != ZOV_OK)
         return TABLES_FAILED;
     ZovTrace(TRACE_LINE, "FindNonGriddedTables...\n");
-    const int32_t found = FindNonGriddedTables(image, 0, lines.horizontal, lines.horizontalCount, lines.vertical,
-                                               lines.verticalCount);
+    const int32_t found =
+        FindNonGriddedTables(image, 0, lines.horizontal, lines.horizontalCount, lines.vertical, lines.verticalCount);
     ZovTrace(TRACE_LINE, "Ok FindNonGriddedTables: %d\n", found);
     if (!found || !SortLettersByCells(image, nullptr))
         return TABLES_FAILED;

@@ -13,9 +13,10 @@ typedef struct tagFAXDOCUMENT *HFAXDOC;
 typedef int32_t AWD_START_FN(void); /* AwdInit, AwdQuit */
 typedef int32_t AWD_OPEN_FN(const char *path, HFAXDOC *document);
 typedef int32_t AWD_CLOSE_FN(HFAXDOC document);
-typedef int32_t AWD_COUNT_FN(HFAXDOC document, int32_t *pages); /* AwdGetPageCount */
+typedef int32_t AWD_COUNT_FN(HFAXDOC document, int32_t *pages);                                   /* AwdGetPageCount */
 typedef int32_t AWD_INFO_FN(HFAXDOC document, int32_t page, IMF_HEADER *header, int32_t *format); /* AwdGetPageInfo */
 typedef int32_t AWD_HEADER_FN(HFAXDOC document, int32_t page, IMF_HEADER *header); /* AwdLoadHeader: lines follow */
-typedef int32_t AWD_LINE_FN(HFAXDOC document, uint8_t *line); /* AwdLoadLine: the next one; AwdLoadBody: all that are left */
+typedef int32_t AWD_LINE_FN(HFAXDOC document,
+                            uint8_t *line); /* AwdLoadLine: the next one; AwdLoadBody: all that are left */
 
 #endif

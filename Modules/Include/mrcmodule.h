@@ -17,7 +17,7 @@
 
 typedef struct MRCSTREAM MRCSTREAM;
 typedef struct MRCSTREAMCALLS {
-    uint32_t (*Read)(MRCSTREAM *stream, void *buffer, uint32_t size); /* answers the bytes read */
+    uint32_t (*Read)(MRCSTREAM *stream, void *buffer, uint32_t size);      /* answers the bytes read */
     uint32_t (*Write)(MRCSTREAM *stream, const void *data, uint32_t size); /* writes nothing */
     uint32_t (*Seek)(MRCSTREAM *stream, uint32_t position);
     uint32_t (*GetSize)(MRCSTREAM *stream);
@@ -42,12 +42,12 @@ typedef struct MRCDOCUMENT {
 
 typedef struct MRCREADER MRCREADER;
 typedef struct MRCREADERCALLS {
-    int32_t (*Start)(MRCREADER *reader); /* not 0: success */
+    int32_t (*Start)(MRCREADER *reader);                                                            /* not 0: success */
     int32_t (*Open)(MRCREADER *reader, MRCSTREAM *stream, MRCDOCUMENT *document, uint32_t *unused); /* 0: success */
     int32_t (*SelectPage)(MRCREADER *reader, int32_t page);                                         /* from 0 */
     int32_t (*AfterOpen)(MRCREADER *reader, uint32_t *unused);
     int32_t (*GetSize)(MRCREADER *reader, int32_t *height, int32_t *width, int32_t *xres, int32_t *yres);
-    int32_t (*CountItems)(MRCREADER *reader, int32_t kind);  /* one of kind 0: the page as it is seen */
+    int32_t (*CountItems)(MRCREADER *reader, int32_t kind); /* one of kind 0: the page as it is seen */
     int32_t (*CanDeliver)(MRCREADER *reader, int32_t type); /* at least 1: yes */
     void *reserved7, *reserved8, *reserved9;
     int32_t (*TakeItem)(MRCREADER *reader, int32_t kind, int32_t index); /* positive: taken */

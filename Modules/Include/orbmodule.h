@@ -20,9 +20,15 @@
 
 enum ORB_PAGE_TYPE { ORB_BITS = 1, ORB_GREY = 2, ORB_COLOR_OLD = 3, ORB_COLOR = 4 };
 
-typedef struct ORBOPEN { uint32_t size, spare[3]; } ORBOPEN;
-typedef struct ORBFILE { uint32_t size, spare1[2], pages, spare2[6]; } ORBFILE;
-typedef struct ORBPAGE { uint32_t size, spare1[3], width, height, resolution, type, spare2[5]; } ORBPAGE;
+typedef struct ORBOPEN {
+    uint32_t size, spare[3];
+} ORBOPEN;
+typedef struct ORBFILE {
+    uint32_t size, spare1[2], pages, spare2[6];
+} ORBFILE;
+typedef struct ORBPAGE {
+    uint32_t size, spare1[3], width, height, resolution, type, spare2[5];
+} ORBPAGE;
 
 typedef uint32_t ORB_FILE_OPEN_FN(const char *path, uint32_t access, ORBOPEN *record); /* ORBAPI_FileOpen */
 typedef uint32_t ORB_FILE_CREATE_FN(const char *path);                                 /* ORBAPI_FileCreate */
@@ -32,8 +38,8 @@ typedef uint32_t ORB_PAGE_OPEN_FN(uint32_t file, uint32_t page, uint32_t zero); 
 /* ORBAPI_PageAddToFile: a new last page, which counts once it is closed */
 typedef uint32_t ORB_PAGE_ADD_FN(uint32_t file, uint32_t page, uint8_t code, uint32_t width, uint32_t height,
                                  uint32_t resolution, uint32_t type);
-typedef int32_t ORB_PAGE_CLOSE_FN(uint32_t page);                  /* ORBAPI_PageClose */
-typedef int32_t ORB_PAGE_INFO_FN(uint32_t page, ORBPAGE *record);  /* ORBAPI_PageGetInfo */
+typedef int32_t ORB_PAGE_CLOSE_FN(uint32_t page);                 /* ORBAPI_PageClose */
+typedef int32_t ORB_PAGE_INFO_FN(uint32_t page, ORBPAGE *record); /* ORBAPI_PageGetInfo */
 /* ORBAPI_PageReadImage: lineLength in bytes; ORBAPI_PageWriteToImage: in bits */
 typedef int32_t ORB_PAGE_PIXELS_FN(uint32_t page, uint32_t zero, const RECT *area, void *pixels, uint32_t *lineLength);
 

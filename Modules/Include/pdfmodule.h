@@ -27,7 +27,7 @@ ZOV_STATIC_ASSERT(sizeof(PDFFONT) == 88, "font record");
 /* Takes a drawn page. The module fills the record and calls its three operations. */
 typedef struct PDFPAGESINK PDFPAGESINK;
 typedef struct PDFSINKCALLS {
-    int32_t (*SinkStart)(PDFPAGESINK *sink, int32_t unused); /* 0: the size was all that is wanted */
+    int32_t (*SinkStart)(PDFPAGESINK *sink, int32_t unused);     /* 0: the size was all that is wanted */
     int32_t (*SinkLine)(PDFPAGESINK *sink, const uint8_t *line); /* red, green, blue; 0 ends the page */
     int32_t (*SinkStop)(PDFPAGESINK *sink);
 } PDFSINKCALLS;

@@ -23,33 +23,33 @@ enum { VIEWER_COMMANDS = 0, VIEWER_MEMORY = 3, VIEWER_EVENTS = 4 }; /* descripto
 enum { VIEWER_AREA = 65536, VIEWER_TEXT = 4096 };
 
 enum VIEWER_OPERATION {
-    VIEW_CREATE = 0,        /* (n), client number, x, y, width, height on the screen, x0, y0, x1, y1, flags, name */
-    VIEW_CREATE_TEXT = 1,   /* (n), client number, x, y, width, height, title */
+    VIEW_CREATE = 0,      /* (n), client number, x, y, width, height on the screen, x0, y0, x1, y1, flags, name */
+    VIEW_CREATE_TEXT = 1, /* (n), client number, x, y, width, height, title */
     VIEW_DESTROY = 2,
-    VIEW_CLONE = 3,         /* (n), client number of the new window, nine zeros, name */
-    VIEW_ENABLE = 4,        /* off: nothing is drawn until it is on again */
+    VIEW_CLONE = 3,  /* (n), client number of the new window, nine zeros, name */
+    VIEW_ENABLE = 4, /* off: nothing is drawn until it is on again */
     VIEW_CLEAR = 5,
-    VIEW_CLEAR_FROM = 6,    /* item */
-    VIEW_UPDATE = 7,        /* shows what was drawn */
-    VIEW_FLASH = 8,         /* on: the window asks for attention */
-    VIEW_ZOOM = 9,          /* x0, y0, x1, y1 */
-    VIEW_SCROLL = 10,       /* x, y, mode: 0 into the upper left corner, 1 into the middle */
-    VIEW_ANIMATE = 11,      /* shows all for so many milliseconds, then takes the last item away */
-    VIEW_SYNCHRONIZE = 12,  /* window whose part of the picture this one shows too */
-    VIEW_PEN = 13,          /* 4 bytes: a colour of MW_COLOR and zeros, or 0, red, green, blue */
-    VIEW_BRUSH = 14,        /* the same */
-    VIEW_TEXT_COLOR = 15,   /* the same */
-    VIEW_TEXT_SIZE = 16,    /* pixels of the screen */
-    VIEW_TEXT_FONT = 17,    /* (n), name */
-    VIEW_MOVE = 18,         /* x, y */
-    VIEW_DRAW = 19,         /* x, y */
-    VIEW_RECTANGLE = 20,    /* x0, y0, x1, y1 */
-    VIEW_ELLIPSE = 21,      /* x0, y0, x1, y1 */
-    VIEW_POLYGON = 22,      /* (n), count, pairs of x and y */
-    VIEW_WRITE = 23,        /* (n), x, y, text; text windows go on where they are */
-    VIEW_WRITE_WIDE = 24,   /* the same in 16-bit characters */
-    VIEW_IMAGE = 25,        /* VIEWER_IMAGE */
-    VIEW_IMAGE_LINE = 26    /* (n), line number, its bytes */
+    VIEW_CLEAR_FROM = 6,   /* item */
+    VIEW_UPDATE = 7,       /* shows what was drawn */
+    VIEW_FLASH = 8,        /* on: the window asks for attention */
+    VIEW_ZOOM = 9,         /* x0, y0, x1, y1 */
+    VIEW_SCROLL = 10,      /* x, y, mode: 0 into the upper left corner, 1 into the middle */
+    VIEW_ANIMATE = 11,     /* shows all for so many milliseconds, then takes the last item away */
+    VIEW_SYNCHRONIZE = 12, /* window whose part of the picture this one shows too */
+    VIEW_PEN = 13,         /* 4 bytes: a colour of MW_COLOR and zeros, or 0, red, green, blue */
+    VIEW_BRUSH = 14,       /* the same */
+    VIEW_TEXT_COLOR = 15,  /* the same */
+    VIEW_TEXT_SIZE = 16,   /* pixels of the screen */
+    VIEW_TEXT_FONT = 17,   /* (n), name */
+    VIEW_MOVE = 18,        /* x, y */
+    VIEW_DRAW = 19,        /* x, y */
+    VIEW_RECTANGLE = 20,   /* x0, y0, x1, y1 */
+    VIEW_ELLIPSE = 21,     /* x0, y0, x1, y1 */
+    VIEW_POLYGON = 22,     /* (n), count, pairs of x and y */
+    VIEW_WRITE = 23,       /* (n), x, y, text; text windows go on where they are */
+    VIEW_WRITE_WIDE = 24,  /* the same in 16-bit characters */
+    VIEW_IMAGE = 25,       /* VIEWER_IMAGE */
+    VIEW_IMAGE_LINE = 26   /* (n), line number, its bytes */
 };
 
 enum { VIEW_Y_UP = 1, VIEW_GRAPHICS = 16 }; /* flags of windows */
@@ -79,8 +79,8 @@ typedef struct VIEWER_BLOCK {
     int32_t count;         /* records */
     uint32_t acknowledged; /* not 0: the viewer has taken the batch */
     uint32_t unused[10];
-    uint32_t created;      /* the number that the viewer gave to the last new window */
-    uint32_t viewer;       /* not 0 while it is there */
+    uint32_t created; /* the number that the viewer gave to the last new window */
+    uint32_t viewer;  /* not 0 while it is there */
     VIEWER_EVENT event;
     uint8_t area[VIEWER_AREA];
     char text[VIEWER_TEXT]; /* of a double click */

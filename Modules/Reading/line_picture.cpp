@@ -113,7 +113,7 @@ std::vector<SeenLine> see_line(Pix *picture, int left, int top, float larger, co
 {
     constexpr float ABOVE = 1, BELOW = 0.33f, MOST_ABOVE = 1.35f, MOST_BELOW = 0.45f; // the baseline, in heights of a
     constexpr float GAP = 2.7f;                                                       // capital; so are these
-    constexpr float SHORT = 8, SMALL = 30; // heights of a capital; pixels
+    constexpr float SHORT = 8, SMALL = 30;                                            // heights of a capital; pixels
     // A second look at a larger picture sees it in another frame, too: that errs in other places. Amounts in fields have
     // few letters that help each other, and a 5 at their beginning becomes a 9 without more room; small ones get the second
     // look.

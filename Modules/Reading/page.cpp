@@ -417,8 +417,10 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
-        LineRead read{letters, zone.ink, shares[i], *zone.page, !zone.shades->empty(), mode.allowed,
-                      [&](const Box &box) { return read_figures(reader, zone, box, mode, stop); }};
+        LineRead read{
+            letters, zone.ink, shares[i], *zone.page, !zone.shades->empty(), mode.allowed, [&](const Box &box) {
+                return read_figures(reader, zone, box, mode, stop);
+            }};
         correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

@@ -132,7 +132,8 @@ pid_t start_group(const Program &program, const Streams &streams, bool bound_to_
               {streams.input, streams.output, streams.messages},
               program.memory,
               bound_to_thread};
-    std::vector<Descriptor> copies; // lasting ones are closed in the new process where vfork is a fork, as under sanitizers
+    std::vector<Descriptor>
+        copies; // lasting ones are closed in the new process where vfork is a fork, as under sanitizers
     for (const int file : program.files)
         plan.files.push_back(copies.emplace_back(fcntl(file, F_DUPFD_CLOEXEC, 0)));
 

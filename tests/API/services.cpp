@@ -1,7 +1,6 @@
 // Last error, settings text, modules, settings of a thread.
-#include <doctest/doctest.h>
-
 #include <cstring>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
 #include <sstream>

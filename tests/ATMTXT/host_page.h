@@ -5,13 +5,12 @@
 #pragma once
 
 #include <cstring>
-
 #include <doctest/doctest.h>
 
 #include "img.h"
 #include "imgapi.h"
-#include "zonetable.h"
 #include "typesetter.h"
+#include "zonetable.h"
 #include "zovcore.h"
 
 struct HostPage {
@@ -25,14 +24,16 @@ struct HostPage {
     {
         REQUIRE(ImgNew(2400, 3300, 300, 300, 1, &image) == ZOV_OK);
         CImage *page = CImage::CheckHandle(image);
-        const RECT zones[] = {{100, 290, 590, 540}, {800, 290, 1290, 540}, {100, 980, 900, 1160}, {1000, 980, 1700, 1500}};
+        const RECT zones[] = {
+            {100, 290, 590, 540}, {800, 290, 1290, 540}, {100, 980, 900, 1160}, {1000, 980, 1700, 1500}};
         for (int i = 0; i < 4; ++i) {
             ZONE zone{};
             zone.rect = {zones[i].left + shift, zones[i].top, zones[i].right + shift, zones[i].bottom};
             zone.type = "11tg"[i];
             REQUIRE(page->InsertZone(i, &zone) >= 0);
         }
-        for (const RECT &cell : {RECT{100, 980, 500, 1070}, {500, 980, 900, 1070}, {100, 1070, 500, 1160}, {500, 1070, 900, 1160}}) {
+        for (const RECT &cell :
+             {RECT{100, 980, 500, 1070}, {500, 980, 900, 1070}, {100, 1070, 500, 1160}, {500, 1070, 900, 1160}}) {
             CELL_INFO info{};
             info.rect = {cell.left + shift, cell.top, cell.right + shift, cell.bottom};
             info.reference = -1;

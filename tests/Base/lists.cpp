@@ -162,7 +162,11 @@ TEST_CASE("small blocks are whole, apart and counted")
 {
     isolate_static_structures();
     std::mt19937 random(1);
-    struct Block { unsigned char *bytes; int size; unsigned char mark; };
+    struct Block {
+        unsigned char *bytes;
+        int size;
+        unsigned char mark;
+    };
     std::vector<Block> blocks;
     for (int step = 0; step < 20000; ++step) {
         if (random() % 5 < 3 || blocks.empty()) {

@@ -53,9 +53,9 @@ TEST_CASE("trimming never takes the last sample")
     CHECK(mean.GetDisp(0, 0, 20, 0, dispersion, count) == 0);
     for (int value : {9, 1, 2, 100, 4, 3, 5, 8, 7, 6})
         mean.Add(value);
-    CHECK(mean.Get(0, 40) == 5);          // (5 + 6) / 2
+    CHECK(mean.Get(0, 40) == 5); // (5 + 6) / 2
     CHECK(mean.Get(50, 0, 50, 0) == 5);
-    CHECK(mean.Get(0, 0, 10, 0) == 5);    // without the 100
+    CHECK(mean.Get(0, 0, 10, 0) == 5); // without the 100
 
     CHECK(mean.GetDisp(10, 0, dispersion, count) == 5);
     CHECK(dispersion == 2);

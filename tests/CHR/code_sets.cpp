@@ -1,9 +1,7 @@
-#include <doctest/doctest.h>
-
-#include <iconv.h>
-
 #include <cstdio>
 #include <cstring>
+#include <doctest/doctest.h>
+#include <iconv.h>
 #include <map>
 #include <string>
 
@@ -47,31 +45,65 @@ Differences with_shapes(Differences own)
 
 Differences with_greek(Differences own)
 {
-    own.insert({{u'‚', 0x60}, {u'‘', 0x60}, {u'’', 0x27}, {u'–', 0x2D}, {u'■', 0},
-                {u'Α', 'A'}, {u'Β', 'B'}, {u'Ε', 'E'}, {u'Ζ', 'Z'}, {u'Η', 'H'}, {u'Ι', 'I'}, {u'Κ', 'K'}, {u'Μ', 'M'},
-                {u'Ν', 'N'}, {u'Ο', 'O'}, {u'Ρ', 'P'}, {u'Τ', 'T'}, {u'Υ', 'Y'}, {u'Χ', 'X'}, {u'ο', 'o'}, {u'υ', 'u'}});
+    own.insert({{u'‚', 0x60}, {u'‘', 0x60}, {u'’', 0x27}, {u'–', 0x2D}, {u'■', 0},   {u'Α', 'A'}, {u'Β', 'B'},
+                {u'Ε', 'E'},  {u'Ζ', 'Z'},  {u'Η', 'H'},  {u'Ι', 'I'},  {u'Κ', 'K'}, {u'Μ', 'M'}, {u'Ν', 'N'},
+                {u'Ο', 'O'},  {u'Ρ', 'P'},  {u'Τ', 'T'},  {u'Υ', 'Y'},  {u'Χ', 'X'}, {u'ο', 'o'}, {u'υ', 'u'}});
     return with_shapes(own);
 }
 
-}
+} // namespace
 
 TEST_CASE("Code sets with a published code page")
 {
-    struct { uint32_t set; const char *codePage; Differences own; } const cases[] = {
-        {0, "CP437", with_greek({{u'•', 0xF9}, {u'∎', 0xFE}, {u'¶', 0x14}, {u'¦', 0xB3}, {u'§', 0x15}, {u'Έ', 0x90},
-                                 {u'ε', 0}, {u'ό', 0xA2}, {u'ύ', 0xA3}, {u'ϋ', 0x81}, {u'φ', 0}})},
-        {1, "HP-ROMAN8", with_greek({{u'•', 0xF2}, {u'∎', 0xFC}, {u'¦', 0x7C}, {u'Ά', 0xE0}, {u'Έ', 0xDC}, {u'Ί', 0xE5},
-                                     {u'Ό', 0xE7}, {u'Ύ', 0xB1}, {u'ό', 0xC6}, {u'ύ', 0xC7}, {u'ϋ', 0xCF}})},
+    struct {
+        uint32_t set;
+        const char *codePage;
+        Differences own;
+    } const cases[] = {
+        {0, "CP437",
+         with_greek({{u'•', 0xF9},
+                     {u'∎', 0xFE},
+                     {u'¶', 0x14},
+                     {u'¦', 0xB3},
+                     {u'§', 0x15},
+                     {u'Έ', 0x90},
+                     {u'ε', 0},
+                     {u'ό', 0xA2},
+                     {u'ύ', 0xA3},
+                     {u'ϋ', 0x81},
+                     {u'φ', 0}})},
+        {1, "HP-ROMAN8",
+         with_greek({{u'•', 0xF2},
+                     {u'∎', 0xFC},
+                     {u'¦', 0x7C},
+                     {u'Ά', 0xE0},
+                     {u'Έ', 0xDC},
+                     {u'Ί', 0xE5},
+                     {u'Ό', 0xE7},
+                     {u'Ύ', 0xB1},
+                     {u'ό', 0xC6},
+                     {u'ύ', 0xC7},
+                     {u'ϋ', 0xCF}})},
         {2, "CP1252", {{u'∎', 0x7F}, {u'Ž', 0}, {u'ž', 0}}},
-        {4, "CP737", with_shapes({{u'•', 0xF9}, {u'∎', 0xFE}, {u'ß', 0x99}, {u'²', 0}, {u'·', 0}, {u'÷', 0}, {u'■', 0},
-                                  {u'°', 0}, {u'Ϊ', 0}, {u'Ϋ', 0}})},
+        {4, "CP737",
+         with_shapes({{u'•', 0xF9},
+                      {u'∎', 0xFE},
+                      {u'ß', 0x99},
+                      {u'²', 0},
+                      {u'·', 0},
+                      {u'÷', 0},
+                      {u'■', 0},
+                      {u'°', 0},
+                      {u'Ϊ', 0},
+                      {u'Ϋ', 0}})},
         {5, "CP1253", {{u'∎', 0x7F}, {u'ª', 0xAA}, {u'µ', 0}}},
         {6, "CP1250", {{u'∎', 0x7F}}},
         {7, "CP1254", {{u'∎', 0x7F}, {u'ƒ', 0}}},
         {8, "CP1257", {{u'∎', 0x7F}, {u'²', 0}, {u'¸', 0}, {u'¯', 0}, {u'¨', 0}, {u'¢', 0}}},
         {9, "CP1251", {{u'∎', 0x7F}, {u'€', 0}}},
-        {14, "MACINTOSH", {{u'¸', 0xFE}, {0xAD, 0xD0}, {u'Δ', 0xC6}, {u'Π', 0xB8}, {u'Σ', 0xB7}, {u'σ', 0xB6}, {u'◊', 0},
-                           {u'ı', 0}}},
+        {14,
+         "MACINTOSH",
+         {{u'¸', 0xFE}, {0xAD, 0xD0}, {u'Δ', 0xC6}, {u'Π', 0xB8}, {u'Σ', 0xB7}, {u'σ', 0xB6}, {u'◊', 0}, {u'ı', 0}}},
         {16, "MAC-CENTRALEUROPE", {{0xAD, 0xD0}, {u'Δ', 0xC6}, {u'Σ', 0xB7}, {u'σ', 0xB6}, {u'◊', 0}}},
     };
     for (const auto &test : cases) {
@@ -90,7 +122,12 @@ TEST_CASE("Code sets with a published code page")
 TEST_CASE("Text through the export set")
 {
     Start start;
-    struct { const char *set; const char16_t *text; std::string bytes; ZOVERR result; } const cases[] = {
+    struct {
+        const char *set;
+        const char16_t *text;
+        std::string bytes;
+        ZOVERR result;
+    } const cases[] = {
         {"windows ansi  ", u"Añ€", "A\xF1\x80", ZOV_OK},
         {"Windows Cyrillic", u"Жук", "\xC6\xF3\xEA", ZOV_OK},
         {"Windows ANSI", u"ŵīıж\xFFFD", "wii^~", ZOV_CHR_NO_EQUIVALENT}, // stand-ins
@@ -128,8 +165,10 @@ TEST_CASE("WordPerfect's own characters are read by a reader of its documents")
     version6.resize(30);
     version6 += std::string("\x02\0\x01\0", 4);
     version6.resize(512);
-    struct { const char *set; const std::string &head; } const cases[] = {
-        {"WordPerfect Old", version5}, {"WordPerfect", version6}};
+    struct {
+        const char *set;
+        const std::string &head;
+    } const cases[] = {{"WordPerfect Old", version5}, {"WordPerfect", version6}};
     for (const auto &test : cases) {
         CAPTURE(std::string(test.set));
         CHECK(ChrSetExport(test.set) == ZOV_OK);
@@ -198,8 +237,15 @@ TEST_CASE("Sets from a file")
         CHECK(ChrGetCodePageInfoStruc("Broken", &info) == ZOV_CHR_ARGUMENT);
 
         CHECK(ChrSetExport("Own ANSI") == ZOV_OK);
-        struct { char16_t unicode; uint8_t byte; ZOVERR result; } const cases[] = {
-            {u'€', 164, ZOV_OK}, {u'Ж', 165, ZOV_OK}, {u'b', 'b', ZOV_OK}, {u'¤', '$', ZOV_CHR_NO_EQUIVALENT},
+        struct {
+            char16_t unicode;
+            uint8_t byte;
+            ZOVERR result;
+        } const cases[] = {
+            {u'€', 164, ZOV_OK},
+            {u'Ж', 165, ZOV_OK},
+            {u'b', 'b', ZOV_OK},
+            {u'¤', '$', ZOV_CHR_NO_EQUIVALENT},
             {u'a', '^', ZOV_CHR_NO_EQUIVALENT},
         };
         for (auto [unicode, byte, result] : cases) {
@@ -245,8 +291,12 @@ TEST_CASE("Sets that hosts may choose")
 TEST_CASE("Comparing exported text without regard to case")
 {
     Start start;
-    struct { const char *a, *b; int sign; } const cases[] = {
-        {"abc", "ABC", 0}, {"\xC9t\xE9", "\xE9T\xC9", 0}, {"abc", "ab", 1}, {"ab", "abc", -1}, {"abd", "ABC", 1}, {"e", "\xC9", -1},
+    struct {
+        const char *a, *b;
+        int sign;
+    } const cases[] = {
+        {"abc", "ABC", 0}, {"\xC9t\xE9", "\xE9T\xC9", 0}, {"abc", "ab", 1}, {"ab", "abc", -1}, {"abd", "ABC", 1},
+        {"e", "\xC9", -1},
     };
     for (auto [a, b, sign] : cases) {
         int32_t difference;

@@ -1,18 +1,20 @@
-#include <doctest/doctest.h>
-
-#include <wctype.h>
-
 #include <clocale>
+#include <doctest/doctest.h>
 #include <string>
+#include <wctype.h>
 
 #include "chr.h"
 
 TEST_CASE("Internal codes and Unicode")
 {
-    struct { uint16_t code; char16_t unicode; bool back; } const cases[] = {
-        {0x2041, u'A', true},  {0x2765, u'é', true},   {0x2A69, u'i', true},   {0x2049, u'I', true},
-        {0x2A49, u'İ', true},  {0x2069, u'ı', true},   {0x20D1, u'Р', true},   {0x4524, u'€', true},
-        {0x482D, 0xAD, true},  {0x7F7F, 0xFFFD, true}, {0x2021, u'!', false},  {0x6F2F, u'%', false},
+    struct {
+        uint16_t code;
+        char16_t unicode;
+        bool back;
+    } const cases[] = {
+        {0x2041, u'A', true},  {0x2765, u'é', true},   {0x2A69, u'i', true},  {0x2049, u'I', true},
+        {0x2A49, u'İ', true},  {0x2069, u'ı', true},   {0x20D1, u'Р', true},  {0x4524, u'€', true},
+        {0x482D, 0xAD, true},  {0x7F7F, 0xFFFD, true}, {0x2021, u'!', false}, {0x6F2F, u'%', false},
         {0x2025, u'%', false}, {0x203D, u'=', false},
     };
     for (auto [code, unicode, back] : cases) {
@@ -38,10 +40,16 @@ TEST_CASE("Internal codes and Unicode")
 
 TEST_CASE("Characters beside the table keep their own code and Unicode value")
 {
-    struct { char16_t letter, upper; int32_t isLetter; const char *set; uint8_t byte; ZOVERR answer; } const cases[] = {
-        {u'ș', u'Ș', 1, "Windows Eastern", 0xBA, ZOV_OK}, {u'Ț', u'Ț', 1, "Windows ANSI", 'T', ZOV_CHR_NO_EQUIVALENT},
+    struct {
+        char16_t letter, upper;
+        int32_t isLetter;
+        const char *set;
+        uint8_t byte;
+        ZOVERR answer;
+    } const cases[] = {
+        {u'ș', u'Ș', 1, "Windows Eastern", 0xBA, ZOV_OK},  {u'Ț', u'Ț', 1, "Windows ANSI", 'T', ZOV_CHR_NO_EQUIVALENT},
         {u'№', u'№', 0, "Windows Cyrillic", 0xB9, ZOV_OK}, {u'₽', u'₽', 0, "Windows ANSI", 0xA4, ZOV_OK},
-        {u'ẞ', u'ẞ', 1, "Windows ANSI", 0xDF, ZOV_OK}, {u'☐', u'☐', 0, "Windows ANSI", 0x95, ZOV_OK},
+        {u'ẞ', u'ẞ', 1, "Windows ANSI", 0xDF, ZOV_OK},     {u'☐', u'☐', 0, "Windows ANSI", 0x95, ZOV_OK},
     };
     for (const auto &test : cases) {
         CAPTURE(test.letter);
@@ -90,7 +98,9 @@ TEST_CASE("Classes and case partners agree with the system's Unicode data")
 
 TEST_CASE("Case follows the letter, not the number")
 {
-    struct { const char16_t *lower, *upper; } const cases[] = {
+    struct {
+        const char16_t *lower, *upper;
+    } const cases[] = {
         {u"école", u"ÉCOLE"}, {u"in", u"IN"}, {u"ığ", u"İĞ"}, {u"ßµƒ", u"ßµƒ"}, {u"ž9щ", u"Ž9Щ"},
     };
     for (auto [lower, upper] : cases) {

@@ -20,11 +20,11 @@ TEST_CASE("the nearest block in each direction")
 {
     Context c;
     add(c, {100, 100, 200, 200});
-    add(c, {0, 120, 90, 140});      // left, overlapping rows
-    add(c, {10, 120, 110, 140});    // further right, reaching into the block
-    add(c, {100, 300, 200, 400});   // below
-    add(c, {100, 10, 200, 20});     // above
-    add(c, {210, 300, 300, 400});   // diagonal: no neighbour
+    add(c, {0, 120, 90, 140});    // left, overlapping rows
+    add(c, {10, 120, 110, 140});  // further right, reaching into the block
+    add(c, {100, 300, 200, 400}); // below
+    add(c, {100, 10, 200, 20});   // above
+    add(c, {210, 300, 300, 400}); // diagonal: no neighbour
     CHECK(LeftOfBlock(c, 0) == 2);
     CHECK(RightOfBlock(c, 0) == -1);
     CHECK(BelowBlock(c, 0) == 3);
@@ -35,7 +35,11 @@ TEST_CASE("the nearest block in each direction")
 
 TEST_CASE("merges refuse to cover a third block")
 {
-    struct Case { RECT third; uint8_t active; bool merges; };
+    struct Case {
+        RECT third;
+        uint8_t active;
+        bool merges;
+    };
     for (const Case &k : {Case{{0, 60, 10, 70}, LIVE, false}, Case{{0, 60, 10, 70}, REMOVED, true},
                           Case{{200, 0, 210, 10}, LIVE, true}}) {
         Context c;

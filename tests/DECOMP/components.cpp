@@ -1,12 +1,10 @@
 // Components of a reduced bitmap against an image library; holes against drawn shapes.
-#include <doctest/doctest.h>
+#include "DECOMP/blocks/components.h"
 
 #include <cstring>
-#include <random>
-
+#include <doctest/doctest.h>
 #include <leptonica/allheaders.h>
-
-#include "DECOMP/blocks/components.h"
+#include <random>
 
 using namespace decomp;
 
@@ -55,13 +53,8 @@ TEST_CASE("component boxes agree with the image library")
 
 TEST_CASE("holes hold what lies inside them")
 {
-    const ReducedBitmap bitmap = drawn({
-        "###########  ",
-        "#    #    #  ",
-        "# ## #    # #",
-        "#    #    #  ",
-        "####### ###  ",
-        "      # #    "});
+    const ReducedBitmap bitmap =
+        drawn({"###########  ", "#    #    #  ", "# ## #    # #", "#    #    #  ", "####### ###  ", "      # #    "});
     const std::vector<Component> found = FindComponents(bitmap);
     REQUIRE(found.size() == 3);
     const std::vector<Hole> holes = FindHoles(found[0], bitmap);

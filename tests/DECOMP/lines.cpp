@@ -1,9 +1,9 @@
 // Text lines of blocks, and what they do to blocks. Letters are 20 by 30 pixels at 300 dpi.
 #include <doctest/doctest.h>
 
-#include "DECOMP/words/line_marks.h"
 #include "DECOMP/blocks/reduced.h"
 #include "DECOMP/steps.h"
+#include "DECOMP/words/line_marks.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -53,10 +53,10 @@ TEST_CASE("words far apart on one line share it, and lines know how they are ali
 {
     Text page;
     for (int i = 0; i < 10; ++i) {
-        const int left = i == 3 ? 340 : 300;        // a paragraph begins
+        const int left = i == 3 ? 340 : 300; // a paragraph begins
         page.line(left, 200 + 50 * i, i == 6 ? 800 : 1500);
     }
-    page.line(1800, 205, 1900);                     // a little lower, far to the right
+    page.line(1800, 205, 1900); // a little lower, far to the right
     page.block({290, 190, 1910, 700});
     page.build();
     const Block &b = page[0];
@@ -138,19 +138,23 @@ TEST_CASE("grey words among the lines of a text do not make it a picture")
 
 TEST_CASE("blocks are cut where something new begins")
 {
-    struct Case { const char *what; void (*draw)(Text &); int blocks; };
-    for (const Case &k : {
-             Case{"even lines", [](Text &p) { p.lines(300, 200, 1500, 12); }, 1},
-             Case{"a heading with more space", [](Text &p) { p.line(300, 200, 900), p.lines(300, 290, 1500, 11); }, 2},
-             Case{"a last line far below", [](Text &p) { p.lines(300, 200, 1500, 11), p.line(300, 800, 1500); }, 2},
-             Case{"a gap in the middle", [](Text &p) { p.lines(300, 200, 1500, 7), p.lines(300, 620, 1500, 7); }, 2},
-             Case{"every line begins with a large capital",
-                  [](Text &p) {
-                      for (int i = 0; i < 12; ++i)
-                          p.frame({300, 200 + 60 * i, 330, 250 + 60 * i}, 4), p.line(335, 220 + 60 * i, 1500);
-                  },
-                  1},
-             Case{"four lines are never cut", [](Text &p) { p.line(300, 200, 900), p.lines(300, 350, 1500, 3); }, 1}}) {
+    struct Case {
+        const char *what;
+        void (*draw)(Text &);
+        int blocks;
+    };
+    for (const Case &k :
+         {Case{"even lines", [](Text &p) { p.lines(300, 200, 1500, 12); }, 1},
+          Case{"a heading with more space", [](Text &p) { p.line(300, 200, 900), p.lines(300, 290, 1500, 11); }, 2},
+          Case{"a last line far below", [](Text &p) { p.lines(300, 200, 1500, 11), p.line(300, 800, 1500); }, 2},
+          Case{"a gap in the middle", [](Text &p) { p.lines(300, 200, 1500, 7), p.lines(300, 620, 1500, 7); }, 2},
+          Case{"every line begins with a large capital",
+               [](Text &p) {
+                   for (int i = 0; i < 12; ++i)
+                       p.frame({300, 200 + 60 * i, 330, 250 + 60 * i}, 4), p.line(335, 220 + 60 * i, 1500);
+               },
+               1},
+          Case{"four lines are never cut", [](Text &p) { p.line(300, 200, 900), p.lines(300, 350, 1500, 3); }, 1}}) {
         CAPTURE(k.what);
         Text page;
         k.draw(page);
@@ -176,16 +180,21 @@ TEST_CASE("a cut loses no ink and goes through no word")
     CHECK_FALSE(CanSplitAt(page.context, 0, 210)); // through a line
     CHECK_FALSE(CanSplitAt(page.context, 0, 195)); // nothing above
     page.context.reduced = ReducedBitmap(620, 450);
-    page.context.reduced.row(92)[12] = 0xff;       // something that made no word
+    page.context.reduced.row(92)[12] = 0xff; // something that made no word
     CHECK_FALSE(CanSplitAt(page.context, 0, 360));
 }
 
 TEST_CASE("pieces of large type become one block")
 {
-    struct Case { const char *what; RECT second; int height; int blocks; };
-    for (const Case &k : {Case{"beside", {1250, 200, 2000, 300}, 100, 1}, Case{"below", {305, 340, 1100, 440}, 100, 1},
-                          Case{"far below", {305, 500, 1100, 600}, 100, 2},
-                          Case{"small type", {1250, 200, 2000, 240}, 40, 2}}) {
+    struct Case {
+        const char *what;
+        RECT second;
+        int height;
+        int blocks;
+    };
+    for (const Case &k :
+         {Case{"beside", {1250, 200, 2000, 300}, 100, 1}, Case{"below", {305, 340, 1100, 440}, 100, 1},
+          Case{"far below", {305, 500, 1100, 600}, 100, 2}, Case{"small type", {1250, 200, 2000, 240}, 40, 2}}) {
         CAPTURE(k.what);
         Text page;
         const RECT first = {300, 200, 1200, 200 + k.height};
@@ -202,7 +211,12 @@ TEST_CASE("pieces of large type become one block")
 
 TEST_CASE("text in columns is split at the white gap between them")
 {
-    struct Case { const char *what; int rightColumn, gap, lines; bool headline; int blocks; };
+    struct Case {
+        const char *what;
+        int rightColumn, gap, lines;
+        bool headline;
+        int blocks;
+    };
     for (const Case &k : {Case{"two columns", 1200, 40, 10, false, 2}, Case{"close together", 1210, 24, 10, false, 2},
                           Case{"lines too few to tell a gap from spaces", 1210, 24, 7, false, 1},
                           Case{"a narrow one is a column of numbers", 1750, 40, 10, false, 1},
@@ -267,21 +281,29 @@ TEST_CASE("a table takes the rows and columns that belong to it")
             for (int column = 0; column < 3; ++column)
                 page.line(x + 300 * column, y + 50 * i, x + 300 * column + 90);
     };
-    struct Case { const char *what; void (*draw)(Text &, decltype(rows)); RECT second; int blocks; bool cells = true; };
+    struct Case {
+        const char *what;
+        void (*draw)(Text &, decltype(rows));
+        RECT second;
+        int blocks;
+        bool cells = true;
+    };
     const RECT near = {290, 490, 1000, 690}, far = {290, 790, 1000, 990};
-    for (const Case &k : {
-             Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 1},
-             Case{"rows below what was taken for a table, but has no cells",
-                  [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 2, false},
-             Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, near, 2},
-             Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, far, 2},
-             Case{"words beside", [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
-                  {1190, 240, 1300, 390}, 1},
-             Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); },
-                  {1190, 190, 1910, 390}, 2},
-             Case{"the end of a text in the next panel",
-                  [](Text &p, decltype(rows)) { p.line(1300, 175, 1900), p.line(1300, 225, 1500); },
-                  {1290, 165, 1910, 260}, 2}}) {
+    for (const Case &k :
+         {Case{"rows below", [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 1},
+          Case{"rows below what was taken for a table, but has no cells",
+               [](Text &p, decltype(rows) r) { r(p, 300, 500, 4); }, near, 2, false},
+          Case{"prose below", [](Text &p, decltype(rows)) { p.lines(300, 500, 990, 4); }, near, 2},
+          Case{"far below", [](Text &p, decltype(rows) r) { r(p, 300, 800, 4); }, far, 2},
+          Case{"words beside",
+               [](Text &p, decltype(rows)) { p.line(1200, 250, 1290), p.line(1200, 350, 1260); },
+               {1190, 240, 1300, 390},
+               1},
+          Case{"prose beside", [](Text &p, decltype(rows)) { p.lines(1200, 200, 1900, 4); }, {1190, 190, 1910, 390}, 2},
+          Case{"the end of a text in the next panel",
+               [](Text &p, decltype(rows)) { p.line(1300, 175, 1900), p.line(1300, 225, 1500); },
+               {1290, 165, 1910, 260},
+               2}}) {
         CAPTURE(k.what);
         Text page;
         rows(page, 300, 200, 4);

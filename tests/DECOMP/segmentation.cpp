@@ -1,9 +1,9 @@
 // What leaves the reduced page as a block of its own, and what stays as text.
-#include <doctest/doctest.h>
+#include "DECOMP/blocks/segmentation.h"
 
+#include <doctest/doctest.h>
 #include <string>
 
-#include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"
 
@@ -46,9 +46,19 @@ TEST_CASE("components that are no text become blocks of their kind")
     const Case cases[] = {
         {"text alone", [](DrawnPage &p) { p.text(TEXT_RECT); }, "", true},
         {"a picture", [](DrawnPage &p) { p.fill(PLACE); }, "G", false},
-        {"a frame around text", [](DrawnPage &p) { p.frame(PLACE, 8); p.text(TEXT_RECT); }, "rrrr", true},
+        {"a frame around text",
+         [](DrawnPage &p) {
+             p.frame(PLACE, 8);
+             p.text(TEXT_RECT);
+         },
+         "rrrr", true},
         {"a frame that is open at a corner",
-         [](DrawnPage &p) { p.frame(PLACE, 8); p.clear({1500, 400, 1600, 420}); p.text(TEXT_RECT); }, "rrrr", true},
+         [](DrawnPage &p) {
+             p.frame(PLACE, 8);
+             p.clear({1500, 400, 1600, 420});
+             p.text(TEXT_RECT);
+         },
+         "rrrr", true},
         {"a grid with text",
          [](DrawnPage &p) {
              for (int x = 0; x < 4; ++x)
@@ -69,7 +79,12 @@ TEST_CASE("components that are no text become blocks of their kind")
                  p.text({x, 404, x + 180, 1300});
          },
          "tvvvv", false},
-        {"dirt at the edge of the page", [](DrawnPage &p) { p.fill({0, 300, 30, 1900}); p.text(TEXT_RECT); }, "", true},
+        {"dirt at the edge of the page",
+         [](DrawnPage &p) {
+             p.fill({0, 300, 30, 1900});
+             p.text(TEXT_RECT);
+         },
+         "", true},
     };
     for (const Case &k : cases) {
         INFO(std::string(k.name));
@@ -81,7 +96,8 @@ TEST_CASE("components that are no text become blocks of their kind")
         CHECK(types(c) == k.blocks);
         if (c.blockCount)
             CHECK(around(c.blocks[0].type == BOX ? c.blocks[0].inner : c.blocks[0].rect, PLACE));
-        CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}) == k.textStays);
+        CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}) ==
+              k.textStays);
         CHECK_FALSE(AnyInk(reduced, {PLACE.left / 4, PLACE.top / 4 + 30, PLACE.left / 4 + 3, PLACE.bottom / 4 - 30}));
     }
 }
@@ -143,9 +159,15 @@ TEST_CASE("columns of text fall into blocks of their own")
 
 TEST_CASE("units follow the resolution, but stay within their limits")
 {
-    struct Case { int xres, yres, unit, reduceY; };
-    for (const Case &k : {Case{300, 300, 300, 4}, {204, 98, 204, 2}, {40, 40, 300, 4}, {3000, 3000, 300, 4},
-                          {1200, 1200, 600, 4}, {100, 100, 200, 4}}) {
+    struct Case {
+        int xres, yres, unit, reduceY;
+    };
+    for (const Case &k : {Case{300, 300, 300, 4},
+                          {204, 98, 204, 2},
+                          {40, 40, 300, 4},
+                          {3000, 3000, 300, 4},
+                          {1200, 1200, 600, 4},
+                          {100, 100, 200, 4}}) {
         CAPTURE(k.xres);
         DrawnPage page(100, 100, k.xres, k.yres);
         const PageContext c(page);

@@ -1,6 +1,5 @@
 // Text scores above 0, pictures below.
 #include <doctest/doctest.h>
-
 #include <random>
 
 #include "DECOMP/blocks/segmentation.h"

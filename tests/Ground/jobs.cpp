@@ -1,8 +1,7 @@
 // Long work under its watchdog.
-#include <doctest/doctest.h>
-
 #include <atomic>
 #include <chrono>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <stdexcept>
 #include <thread>
@@ -206,9 +205,9 @@ TEST_CASE("progress reaches the callbacks of the waiting thread")
         calledIn = std::this_thread::get_id();
         return ZOV_IMG_NONE;
     });
-    ZovSetCallback2([](PROGRESSMONITOR *record, void *given) {
-        return given == &context && record->percent == 7 ? ZOV_OK : ZOV_FAULT;
-    }, &context);
+    ZovSetCallback2([](PROGRESSMONITOR *record,
+                       void *given) { return given == &context && record->percent == 7 ? ZOV_OK : ZOV_FAULT; },
+                    &context);
     JobWorker worker;
     ZOVERR answer = ZOV_OK;
     auto report = [&answer] {

@@ -1,8 +1,7 @@
 // Editing files of many pages, and saves that do not come to their end.
 
-#include <doctest/doctest.h>
-
 #include <atomic>
+#include <doctest/doctest.h>
 #include <fstream>
 #include <iterator>
 #include <sys/wait.h>
@@ -34,7 +33,10 @@ int32_t pages_of(const std::string &path)
 TEST_CASE("Pages stay what they are while a file is edited")
 {
     const Folder folder;
-    const struct { Kind kind; const char *make; } originals[] = {
+    const struct {
+        Kind kind;
+        const char *make;
+    } originals[] = {
         {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:2d a.tif 0.tif"},
         {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:1d:fill -f lsb2msb a.tif 1.tif"},
         {Kind::Print, "pnmtotiff -none -miniswhite x.pbm >a.tif; tiffcp -r 9999 -c g4 -B a.tif 2.tif"},
@@ -85,8 +87,12 @@ TEST_CASE("Pages stay what they are while a file is edited")
     const std::string kept = bytes_of(book);
     REQUIRE(folder.run("tiffcp -r 50 2.tif strips.tif; tiffcp -c lzw 2.tif lzw.tif; tiffcp -c zip 2.tif zip.tif;"
                        "tifftopnm 2.tif | pnmtopng >picture.png; tiffcp -c jpeg -r 9999 3.tif jpeg.tif"));
-    const struct { const char *name; int32_t format; ZOVERR code; } refused[] = {
-        {"strips.tif", FF_KEEP, ZOV_IMF_FORMAT},  {"lzw.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED},
+    const struct {
+        const char *name;
+        int32_t format;
+        ZOVERR code;
+    } refused[] = {
+        {"strips.tif", FF_KEEP, ZOV_IMF_FORMAT},   {"lzw.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED},
         {"zip.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED}, {"picture.png", FF_KEEP, ZOV_IMF_UNSUPPORTED},
         {"2.tif", FF_TIFHU, ZOV_IMF_UNSUPPORTED},  {"jpeg.tif", FF_KEEP, ZOV_IMF_UNSUPPORTED}, // tables apart
         {"none.tif", FF_KEEP, ZOV_IMF_NO_FILE},

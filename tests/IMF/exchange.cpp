@@ -81,7 +81,8 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c lzw:2 -p separate -r 100 color.tif x", "color", FF_TIFLZW, 24},
         {"tiffcp -c lzw:2 -f lsb2msb color.tif x", "color", FF_TIFLZW, 24},
         {"convert color.pnm -channel B -evaluate set 100% bright.pnm &&" // without black, which others mix in otherwise
-         "convert bright.pnm -colorspace CMYK -compress lzw tif:x", "bright", FF_TIFLZW, 24},
+         "convert bright.pnm -colorspace CMYK -compress lzw tif:x",
+         "bright", FF_TIFLZW, 24},
         {"tiffcp -c jpeg:95 -r 9999 x y && mv y x", "bright", FF_TIFJPG, 24, 2},
         {"tiffcp -c jpeg:r:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
         {"tiffcp -c jpeg:95 -r 9999 color.tif x", "x", FF_TIFJPG, 24, 0.5},
@@ -102,15 +103,18 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"tiffcp -c lzw:2 -t -w 240 -l 160 color.tif x", "color", FF_VEDN, 24},
         {"tiffcp -c jpeg:r:95 -r 16 color.tif x", "x", FF_VEDN, 24, 0.5},
         {"convert color.pnm -alpha set -channel A -evaluate set 40% -compress zip tif:x &&"
-         "convert x -background white -flatten veil.pnm", "veil", FF_VEDN, 24, 1},
+         "convert x -background white -flatten veil.pnm",
+         "veil", FF_VEDN, 24, 1},
         {"convert grey.pnm -alpha set -channel A -evaluate set 40% -compress lzw tif:x &&"
-         "convert x -background white -flatten veil.pgm && mv veil.pgm thin.pnm", "thin", FF_VEDN, 8, 1},
+         "convert x -background white -flatten veil.pgm && mv veil.pgm thin.pnm",
+         "thin", FF_VEDN, 8, 1},
 
         {"pamdepth 3 grey.pnm >four.pnm && pnmtotiff -none four.pnm >x", "four", FF_TIFNO, 8},
 
         // a fax file: width, height, pages, resolution, coding, three numbers without meaning, bit order
         {"{ printf '288     %0106d%08d%08d%08d%08d%08d%08d%08d%08d%08d%0110d' 0 1237 331 1 200 1 0 0 0 0 0;"
-         "pbmtog3 -nofixedwidth print.pbm; } >x", "print", 128, 1},
+         "pbmtog3 -nofixedwidth print.pbm; } >x",
+         "print", 128, 1},
 
         {"ppmtobmp -windows print.pbm >x", "print", FF_BMP_NO, 1},
         {"ppmtobmp -os2 grey.pnm >x", "grey", FF_BMP_NO, 8},
@@ -135,14 +139,15 @@ TEST_CASE_FIXTURE(LzwAllowed, "Files of other programs")
         {"pnmtopng fewer.ppm >x", "fewer", FF_PNG, 8},
         {"convert color.pnm -depth 16 png:x", "color", FF_PNG, 24},
         {"convert color.pnm -alpha set -channel A -evaluate set 40% png:x &&"
-         "convert x -background white -flatten veiled.pnm", "veiled", FF_PNG, 24, 1},
+         "convert x -background white -flatten veiled.pnm",
+         "veiled", FF_PNG, 24, 1},
 
         {"pamtogif print.pbm >x", "print", FF_GIF, 1},
         {"pamtogif few.ppm >x", "few", FF_GIF, 8},
         {"pamtogif -interlace fewer.ppm >x", "fewer", FF_GIF, 8},
         {"convert few.ppm gif:x", "few", FF_GIF, 8},
-        {"convert few.ppm -fuzz 30% -transparent black gif:x && convert x -background white -flatten clear.pnm", "clear",
-         FF_GIF, 8},
+        {"convert few.ppm -fuzz 30% -transparent black gif:x && convert x -background white -flatten clear.pnm",
+         "clear", FF_GIF, 8},
         {"convert print.pbm -negate -transparent black gif:x && convert x -background white -flatten none.pnm", "none",
          FF_GIF, 1},
 
@@ -199,7 +204,8 @@ TEST_CASE("A page of layers comes composed")
     const std::string path = folder / "x.tif";
     constexpr uint32_t WIDTH = 400, HEIGHT = 200, TAG_IMAGE_LAYER = 34732;
     const Picture mask = drawn(Kind::Print, WIDTH, HEIGHT);
-    static const TIFFFieldInfo LAYER_TAG = {TAG_IMAGE_LAYER, 2, 2, TIFF_LONG, FIELD_CUSTOM, 1, 0, const_cast<char *>("ImageLayer")};
+    static const TIFFFieldInfo LAYER_TAG = {TAG_IMAGE_LAYER, 2, 2, TIFF_LONG,
+                                            FIELD_CUSTOM,    1, 0, const_cast<char *>("ImageLayer")};
     TIFF *const tiff = TIFFOpen(path.c_str(), "w");
     REQUIRE(tiff);
     const auto start = [&](uint32_t layer, uint32_t scale, uint16_t samples, uint16_t compression) {
@@ -327,23 +333,40 @@ TEST_CASE_FIXTURE(LzwAllowed, "Other programs read our files")
         const char *reader;
         double tolerance = 0;
     } cases[] = {
-        {FF_TIFNO, 1, print, "tifftopnm x"},          {FF_TIFPB, 1, print, "tifftopnm x"},
-        {FF_TIFHU, 1, print, "tifftopnm x"},          {FF_TIFG31, 1, print, "tifftopnm x"},
-        {FF_TIFG32, 1, print, "tifftopnm x"},         {FF_TIFG4, 1, print, "tifftopnm x"},
-        {FF_TIFLZW, 1, print, "tifftopnm x"},         {FF_TIFNO, 4, sixteen, "tifftopnm x"},
-        {FF_TIFNO, 8, grey, "tifftopnm x"},           {FF_TIFPB, 8, grey, "tifftopnm x"},
-        {FF_TIFLZW, 8, grey, "tifftopnm x"},          {FF_TIFNO, 24, color, "tifftopnm x"},
-        {FF_TIFPB, 24, color, "tifftopnm x"},         {FF_TIFLZW, 24, color, "tifftopnm x"},
-        {FF_TIFJPG, 8, grey, "tifftopnm x", 12},      {FF_TIFJPG, 24, color, "convert x ppm:-", 25},
-        {FF_PCX, 1, print, "pcxtoppm x"},    {FF_PCX, 4, sixteen, "pcxtoppm x"},
-        {FF_PCX, 8, grey, "pcxtoppm x"},              {FF_PCX, 24, color, "pcxtoppm x"},
-        {FF_DCX, 24, color, "convert dcx:x pnm:-"},   {FF_BMP_NO, 1, print, "bmptopnm x"},
-        {FF_BMP_NO, 4, sixteen, "bmptopnm x"},        {FF_BMP_NO, 8, grey, "bmptopnm x"},
-        {FF_BMP_NO, 24, color, "bmptopnm x"},         {FF_PNG, 1, print, "pngtopnm x"},
-        {FF_PNG, 4, sixteen, "pngtopnm x"},           {FF_PNG, 8, grey, "pngtopnm x"},
-        {FF_PNG, 24, color, "pngtopnm x"},            {FF_GIF, 1, print, "giftopnm x"},
-        {FF_GIF, 4, sixteen, "giftopnm x"},           {FF_GIF, 8, grey, "giftopnm x"},
-        {FF_JPG_SUPERB, 8, grey, "jpegtopnm x", 1},   {FF_JPG_SUPERB, 24, color, "jpegtopnm x", 20},
+        {FF_TIFNO, 1, print, "tifftopnm x"},
+        {FF_TIFPB, 1, print, "tifftopnm x"},
+        {FF_TIFHU, 1, print, "tifftopnm x"},
+        {FF_TIFG31, 1, print, "tifftopnm x"},
+        {FF_TIFG32, 1, print, "tifftopnm x"},
+        {FF_TIFG4, 1, print, "tifftopnm x"},
+        {FF_TIFLZW, 1, print, "tifftopnm x"},
+        {FF_TIFNO, 4, sixteen, "tifftopnm x"},
+        {FF_TIFNO, 8, grey, "tifftopnm x"},
+        {FF_TIFPB, 8, grey, "tifftopnm x"},
+        {FF_TIFLZW, 8, grey, "tifftopnm x"},
+        {FF_TIFNO, 24, color, "tifftopnm x"},
+        {FF_TIFPB, 24, color, "tifftopnm x"},
+        {FF_TIFLZW, 24, color, "tifftopnm x"},
+        {FF_TIFJPG, 8, grey, "tifftopnm x", 12},
+        {FF_TIFJPG, 24, color, "convert x ppm:-", 25},
+        {FF_PCX, 1, print, "pcxtoppm x"},
+        {FF_PCX, 4, sixteen, "pcxtoppm x"},
+        {FF_PCX, 8, grey, "pcxtoppm x"},
+        {FF_PCX, 24, color, "pcxtoppm x"},
+        {FF_DCX, 24, color, "convert dcx:x pnm:-"},
+        {FF_BMP_NO, 1, print, "bmptopnm x"},
+        {FF_BMP_NO, 4, sixteen, "bmptopnm x"},
+        {FF_BMP_NO, 8, grey, "bmptopnm x"},
+        {FF_BMP_NO, 24, color, "bmptopnm x"},
+        {FF_PNG, 1, print, "pngtopnm x"},
+        {FF_PNG, 4, sixteen, "pngtopnm x"},
+        {FF_PNG, 8, grey, "pngtopnm x"},
+        {FF_PNG, 24, color, "pngtopnm x"},
+        {FF_GIF, 1, print, "giftopnm x"},
+        {FF_GIF, 4, sixteen, "giftopnm x"},
+        {FF_GIF, 8, grey, "giftopnm x"},
+        {FF_JPG_SUPERB, 8, grey, "jpegtopnm x", 1},
+        {FF_JPG_SUPERB, 24, color, "jpegtopnm x", 20},
     };
     for (const auto &c : cases) {
         CAPTURE(c.format);

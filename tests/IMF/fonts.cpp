@@ -1,6 +1,5 @@
 // The table of fonts, beside what another program reads in the same files.
 #include <doctest/doctest.h>
-
 #include <fstream>
 
 #include "imf.h"

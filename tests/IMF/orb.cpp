@@ -1,6 +1,5 @@
 // ORB files: what lies in them, further pages, damage.
 #include <doctest/doctest.h>
-
 #include <random>
 
 #include "imf.h"

@@ -137,7 +137,8 @@ inline Picture picture_of(HIMG handle)
             else
                 picture.samples.push_back(uint8_t(depth == 8   ? line[x]
                                                   : depth == 4 ? (line[x / 2] >> (x & 1 ? 0 : 4) & 15) * 17
-                                                               : line[x / 8] >> (~x & 7) & 1 ? 0 : 255));
+                                                  : line[x / 8] >> (~x & 7) & 1 ? 0
+                                                                                : 255));
         }
     }
     return picture;

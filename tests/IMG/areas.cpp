@@ -9,13 +9,15 @@
 
 namespace {
 
-Bitmap by_leptonica(const Bitmap &bitmap, int depth, const std::function<Pix *(Pix *)> &change) {
+Bitmap by_leptonica(const Bitmap &bitmap, int depth, const std::function<Pix *(Pix *)> &change)
+{
     if (depth == 24)
         return colours_from_pix(PixPtr(change(colours_to_pix(bitmap).get())).get());
     return from_pix(PixPtr(change(to_pix(bitmap, depth).get())).get());
 }
 
-Bitmap turned(CImage &page, const RECT *rect, int rotation) {
+Bitmap turned(CImage &page, const RECT *rect, int rotation)
+{
     CImage out;
     REQUIRE(out.RotateImageArea(&page, rect, rotation));
     return bitmap_of(out);
@@ -23,8 +25,12 @@ Bitmap turned(CImage &page, const RECT *rect, int rotation) {
 
 } // namespace
 
-TEST_CASE("turns and mirrorings are Leptonica's, bit for bit") {
-    struct { int rotation; std::function<Pix *(Pix *)> same; } turns[] = {
+TEST_CASE("turns and mirrorings are Leptonica's, bit for bit")
+{
+    struct {
+        int rotation;
+        std::function<Pix *(Pix *)> same;
+    } turns[] = {
         {IMG_ROTATE_RIGHT, [](Pix *p) { return pixRotate90(p, 1); }},
         {IMG_ROTATE_LEFT, [](Pix *p) { return pixRotate90(p, -1); }},
         {IMG_ROTATE_DOWN, [](Pix *p) { return pixRotate180(nullptr, p); }},
@@ -58,7 +64,8 @@ TEST_CASE("turns and mirrorings are Leptonica's, bit for bit") {
             }
 }
 
-TEST_CASE("real pages turn and shrink as in Leptonica") {
+TEST_CASE("real pages turn and shrink as in Leptonica")
+{
     for (const Bitmap &bitmap : real_pages()) {
         CImage page, half;
         fill_page(page, bitmap);
@@ -78,7 +85,8 @@ TEST_CASE("real pages turn and shrink as in Leptonica") {
     }
 }
 
-TEST_CASE("a page turns with its zones and remembers how") {
+TEST_CASE("a page turns with its zones and remembers how")
+{
     CImage page;
     REQUIRE(page.Create({1000, 600}, {300, 200}, 1));
     tagZONE zone{};
@@ -105,7 +113,8 @@ TEST_CASE("a page turns with its zones and remembers how") {
     CHECK(GetImgErrorCode() == ZOV_IMG_LOCKED);
 }
 
-TEST_CASE("smaller 1-bit copies keep a pixel, any pixel or all pixels of a group") {
+TEST_CASE("smaller 1-bit copies keep a pixel, any pixel or all pixels of a group")
+{
     std::mt19937 random(7);
     for (int width : {96, 130, 202}) {
         Bitmap bitmap = noise(random, width, 64, 0.4);
@@ -123,9 +132,12 @@ TEST_CASE("smaller 1-bit copies keep a pixel, any pixel or all pixels of a group
     }
 }
 
-TEST_CASE("lines are spread evenly over another height") {
-    struct { int from, to; std::vector<int> taken; } cases[] = {
-        {10, 4, {1, 4, 6, 9}}, {3, 7, {0, 0, 1, 1, 1, 2, 2}}, {5, 5, {0, 1, 2, 3, 4}}};
+TEST_CASE("lines are spread evenly over another height")
+{
+    struct {
+        int from, to;
+        std::vector<int> taken;
+    } cases[] = {{10, 4, {1, 4, 6, 9}}, {3, 7, {0, 0, 1, 1, 1, 2, 2}}, {5, 5, {0, 1, 2, 3, 4}}};
     for (auto &c : cases) {
         CImage page, out;
         REQUIRE(page.Create({4, c.from}, {300, 300}, 8));
@@ -138,7 +150,8 @@ TEST_CASE("lines are spread evenly over another height") {
     }
 }
 
-TEST_CASE("reduction to grey is the mean of the area") {
+TEST_CASE("reduction to grey is the mean of the area")
+{
     std::mt19937 random(9);
     const int width = 240, height = 180;
     for (int depth : {1, 8, 24})
@@ -167,7 +180,8 @@ TEST_CASE("reduction to grey is the mean of the area") {
             CHECK(worst <= 2);
         }
 
-    SUBCASE("a part of a 1-bit page, in cells of uneven width") {
+    SUBCASE("a part of a 1-bit page, in cells of uneven width")
+    {
         Bitmap bitmap = noise(random, 331, 200, 0.3);
         CImage page, grey;
         fill_page(page, bitmap);
@@ -191,7 +205,8 @@ TEST_CASE("reduction to grey is the mean of the area") {
             }
         }
     }
-    SUBCASE("at any factor, also in steps and in one direction only") {
+    SUBCASE("at any factor, also in steps and in one direction only")
+    {
         CImage page, grey;
         REQUIRE(page.Create({700, 900}, {300, 300}, 8));
         const RECT left = {0, 0, 350, 900};
@@ -203,7 +218,8 @@ TEST_CASE("reduction to grey is the mean of the area") {
             CHECK(grey.GetPixel(size.cx - 1, 0) == 0);
         }
     }
-    SUBCASE("large cells of a 1-bit page") {
+    SUBCASE("large cells of a 1-bit page")
+    {
         CImage page, grey;
         REQUIRE(page.Create({500, 500}, {300, 300}, 1));
         const RECT left = {0, 0, 250, 500};
@@ -215,7 +231,8 @@ TEST_CASE("reduction to grey is the mean of the area") {
     }
 }
 
-TEST_CASE("areas change their depth") {
+TEST_CASE("areas change their depth")
+{
     std::mt19937 random(11);
     Bitmap colours = noise_of(random, 61, 9, 24);
     CImage page, grey, back;
@@ -239,7 +256,8 @@ TEST_CASE("areas change their depth") {
     }
 }
 
-TEST_CASE("clearing and inverting touch the rectangle only") {
+TEST_CASE("clearing and inverting touch the rectangle only")
+{
     std::mt19937 random(13);
     for (int depth : {1, 4, 8}) {
         Bitmap bitmap = noise_of(random, 77, 20, depth);
@@ -248,7 +266,10 @@ TEST_CASE("clearing and inverting touch the rectangle only") {
             page.SetFormat(bottomUp ? IMG_FORMAT_BOTTOMUP : 0);
             const RECT rect = {13, 5, 70, 17};
             const int all = (1 << depth) - 1;
-            struct { std::function<int32_t()> work; std::function<int(int)> inside; } works[] = {
+            struct {
+                std::function<int32_t()> work;
+                std::function<int(int)> inside;
+            } works[] = {
                 {[&] { return page.ClearRect(&rect); }, [](int) { return 0; }},
                 {[&] { return page.SetRect(&rect); }, [=](int) { return all; }},
                 {[&] { return page.InvertRect(&rect); }, [=](int v) { return all - v; }},

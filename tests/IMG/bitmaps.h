@@ -5,12 +5,11 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <leptonica/allheaders.h>
 #include <memory>
 #include <random>
 #include <string>
 #include <vector>
-
-#include <leptonica/allheaders.h>
 
 #include "zovtypes.h"
 
@@ -24,10 +23,13 @@ struct Bitmap {
     std::vector<uint8_t> bits;
 
     Bitmap(int width, int height, int depth = 1)
-        : width(width), height(height), stride((width * depth + 7) / 8), bits(size_t(stride) * height) {}
+        : width(width), height(height), stride((width * depth + 7) / 8), bits(size_t(stride) * height)
+    {
+    }
 
     // Drawn with 'X' or '#' for black.
-    explicit Bitmap(const std::vector<std::string> &rows) : Bitmap(int(rows[0].size()), int(rows.size())) {
+    explicit Bitmap(const std::vector<std::string> &rows) : Bitmap(int(rows[0].size()), int(rows.size()))
+    {
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++)
                 if (rows[y][x] != '.' && rows[y][x] != ' ')
@@ -54,7 +56,8 @@ inline Bitmap noise(std::mt19937 &random, int width, int height, double share)
 }
 
 // Leptonica keeps lines as words with the leftmost pixel in the highest bit.
-inline PixPtr to_pix(const Bitmap &bitmap, int depth = 1) {
+inline PixPtr to_pix(const Bitmap &bitmap, int depth = 1)
+{
     PixPtr pix(pixCreate(bitmap.width, bitmap.height, depth));
     for (int y = 0; y < bitmap.height; y++) {
         l_uint32 *line = pixGetData(pix.get()) + size_t(y) * pixGetWpl(pix.get());

@@ -1,6 +1,5 @@
 // What a host does with image handles: bitmaps in its own memory, lines, settings, loading, transforms.
 #include <doctest/doctest.h>
-
 #include <functional>
 
 #include "Ground/thread_settings.h"
@@ -20,7 +19,8 @@ struct FreshSettings {
 
 struct Freed {
     HIMG handle = nullptr;
-    ~Freed() {
+    ~Freed()
+    {
         if (handle)
             ImgFree(handle);
     }
@@ -30,7 +30,8 @@ struct Freed {
 
 } // namespace
 
-TEST_CASE("areas leave and come back in the caller's own layout") {
+TEST_CASE("areas leave and come back in the caller's own layout")
+{
     FreshSettings settings;
     std::mt19937 random(31);
     for (int depth : {1, 8, 24})
@@ -72,7 +73,8 @@ TEST_CASE("areas leave and come back in the caller's own layout") {
     CHECK(ImgGetArea(page.Handle(), nullptr, nullptr, &info, &bits) == ZOV_PARAMETER);
 }
 
-TEST_CASE("an image goes line by line into another") {
+TEST_CASE("an image goes line by line into another")
+{
     FreshSettings settings;
     std::mt19937 random(33);
     const Bitmap bitmap = noise_of(random, 101, 30, 24);
@@ -101,7 +103,8 @@ TEST_CASE("an image goes line by line into another") {
     CHECK(wide.GetLockCounter() == 0);
 }
 
-TEST_CASE("colour planes and unknown heights") {
+TEST_CASE("colour planes and unknown heights")
+{
     std::mt19937 random(35);
     const Bitmap bitmap = noise_of(random, 33, 11, 24);
     auto planeLine = [&](int plane, int y) {
@@ -117,8 +120,8 @@ TEST_CASE("colour planes and unknown heights") {
             LineWriter *writer = page.StartWrite({33, 11}, {300, 300}, grey ? 8 : 24, 0, layout, grey, 77, 150, 29);
             REQUIRE(writer);
             for (int i = 0; i < 33; i++)
-                REQUIRE(page.LineWrite(writer, (layout == CONV_PLANES ? planeLine(i / 11, i % 11)
-                                                                      : planeLine(i % 3, i / 3)).data()));
+                REQUIRE(page.LineWrite(
+                    writer, (layout == CONV_PLANES ? planeLine(i / 11, i % 11) : planeLine(i % 3, i / 3)).data()));
             if (layout == CONV_PLANES)
                 CHECK(!page.LineWrite(writer, planeLine(0, 0).data()));
             REQUIRE(page.StopWrite(writer));
@@ -142,7 +145,8 @@ TEST_CASE("colour planes and unknown heights") {
     CHECK(page.GetPixel(3, 4999) == uint8_t(4999));
 }
 
-TEST_CASE("settings come back from their own text") {
+TEST_CASE("settings come back from their own text")
+{
     FreshSettings settings;
     char *text = nullptr;
     REQUIRE(ImgGetAllSettings(&text) == ZOV_OK);
@@ -152,12 +156,23 @@ TEST_CASE("settings come back from their own text") {
           "Rotate = Auto\r\nPadding = 2\r\nLineOrder = TopDown\r\nStretchMode = Delete\r\nRGB Order = RGB\r\n"
           "Interpolation = Yes\r\nDeskewPadding = Default\r\nDespeckle = Yes\r\n");
 
-    struct { const char *line; ZOVERR code; } lines[] = {
-        {"Threshold = 256", ZOV_OK},      {"Threshold = 257", ZOV_PARAMETER}, {"Brightness = -1", ZOV_PARAMETER},
-        {"Padding = 3", ZOV_PARAMETER},   {"Padding = 4", ZOV_OK},            {"Unknown = 1", ZOV_PARAMETER},
-        {"", ZOV_OK},                     {"keep grayscale images = Yes", ZOV_OK},
-        {"Binarization = No", ZOV_PARAMETER}, {"rotate=left", ZOV_OK},       {"Slope = 12 x", ZOV_PARAMETER},
-        {"DeskewPadding = 255", ZOV_OK},  {"Slope = -7", ZOV_OK},             {"Deskew = Set", ZOV_OK}};
+    struct {
+        const char *line;
+        ZOVERR code;
+    } lines[] = {{"Threshold = 256", ZOV_OK},
+                 {"Threshold = 257", ZOV_PARAMETER},
+                 {"Brightness = -1", ZOV_PARAMETER},
+                 {"Padding = 3", ZOV_PARAMETER},
+                 {"Padding = 4", ZOV_OK},
+                 {"Unknown = 1", ZOV_PARAMETER},
+                 {"", ZOV_OK},
+                 {"keep grayscale images = Yes", ZOV_OK},
+                 {"Binarization = No", ZOV_PARAMETER},
+                 {"rotate=left", ZOV_OK},
+                 {"Slope = 12 x", ZOV_PARAMETER},
+                 {"DeskewPadding = 255", ZOV_OK},
+                 {"Slope = -7", ZOV_OK},
+                 {"Deskew = Set", ZOV_OK}};
     for (auto &l : lines) {
         CAPTURE(l.line);
         std::string line = l.line;
@@ -178,7 +193,8 @@ TEST_CASE("settings come back from their own text") {
     CHECK(ImgFreeSettingsBuffer() == ZOV_OK);
 }
 
-TEST_CASE("progress is reported once at the end") {
+TEST_CASE("progress is reported once at the end")
+{
     FreshSettings settings;
     static std::vector<uint32_t> reports;
     reports.clear();
@@ -201,7 +217,8 @@ TEST_CASE("progress is reported once at the end") {
     ImgSetCallback(nullptr);
 }
 
-TEST_CASE("a bitmap in memory becomes an image") {
+TEST_CASE("a bitmap in memory becomes an image")
+{
     FreshSettings settings;
     std::mt19937 random(37);
     Bitmap bitmap = noise_of(random, 80, 20, 24);
@@ -233,13 +250,17 @@ TEST_CASE("a bitmap in memory becomes an image") {
     CHECK(none == nullptr);
 }
 
-TEST_CASE("transforms choose size, depth and colours") {
+TEST_CASE("transforms choose size, depth and colours")
+{
     FreshSettings settings;
     std::mt19937 random(39);
     const SIZE half = {50, 40};
-    struct { int from, to; const SIZE *size; int depth; } cases[] = {
-        {1, 0, &half, 1}, {1, 8, nullptr, 8}, {1, 24, &half, 24}, {8, 1, nullptr, 1}, {8, 0, &half, 8},
-        {24, 8, &half, 8}, {24, 4, nullptr, 4}, {4, 24, nullptr, 24}};
+    struct {
+        int from, to;
+        const SIZE *size;
+        int depth;
+    } cases[] = {{1, 0, &half, 1}, {1, 8, nullptr, 8}, {1, 24, &half, 24},  {8, 1, nullptr, 1},
+                 {8, 0, &half, 8}, {24, 8, &half, 8},  {24, 4, nullptr, 4}, {4, 24, nullptr, 24}};
     for (auto &c : cases) {
         CAPTURE(c.from);
         CAPTURE(c.to);
@@ -252,7 +273,8 @@ TEST_CASE("transforms choose size, depth and colours") {
         CHECK(out->XRes() == (c.size ? 150 : 300));
     }
 
-    SUBCASE("few colours stay exactly, many are reduced") {
+    SUBCASE("few colours stay exactly, many are reduced")
+    {
         for (int colours : {3, 256, 5000}) {
             CAPTURE(colours);
             Bitmap bitmap(100, 80, 24);
@@ -278,7 +300,8 @@ TEST_CASE("transforms choose size, depth and colours") {
             CHECK(highest < colours);
         }
     }
-    SUBCASE("a region has only what its rectangles hold") {
+    SUBCASE("a region has only what its rectangles hold")
+    {
         CImage page;
         REQUIRE(page.Create({100, 100}, {300, 300}, 1));
         REQUIRE(page.SetRect(nullptr));
@@ -294,10 +317,13 @@ TEST_CASE("transforms choose size, depth and colours") {
     }
 }
 
-TEST_CASE("larger copies keep every pixel of the source") {
+TEST_CASE("larger copies keep every pixel of the source")
+{
     std::mt19937 random(41);
-    struct { ZOVERR (*enlarge)(CImage *, CImage *, const RECT *); bool twice; } forms[] = {
-        {ImgDup, true}, {ImgDup_Old, true}, {Img3_2_Res, false}, {Img3_2_Res_Old, false}};
+    struct {
+        ZOVERR (*enlarge)(CImage *, CImage *, const RECT *);
+        bool twice;
+    } forms[] = {{ImgDup, true}, {ImgDup_Old, true}, {Img3_2_Res, false}, {Img3_2_Res_Old, false}};
     for (auto &form : forms)
         for (auto [width, height] : {std::pair{1, 1}, {2, 5}, {7, 2}, {9, 8}, {10, 11}}) {
             CAPTURE(width);
@@ -323,7 +349,8 @@ TEST_CASE("larger copies keep every pixel of the source") {
     CHECK(out.GetPixel(4, 3) == (9 * 200 - 200) / 16);
 }
 
-TEST_CASE("a standard fax gets its missing lines") {
+TEST_CASE("a standard fax gets its missing lines")
+{
     CImage fax;
     REQUIRE(fax.Create({200, 60}, {204, 98}, 1));
     const RECT upright = {20, 0, 21, 60}, speck = {100, 30, 101, 31};
@@ -360,8 +387,13 @@ TEST_CASE("a standard fax gets its missing lines") {
     CHECK(ImgStdFax(&fine, &out, 1) == ZOV_IMG_RESOLUTION);
 }
 
-TEST_CASE("a fax is known by its paper when the resolution is wrong") {
-    const struct { const char *what; SIZE size, claimed; bool corrected; } cases[] = {
+TEST_CASE("a fax is known by its paper when the resolution is wrong")
+{
+    const struct {
+        const char *what;
+        SIZE size, claimed;
+        bool corrected;
+    } cases[] = {
         {"standard fax, converted", {1728, 1143}, {200, 200}, true},
         {"fine fax, converted", {1728, 2286}, {200, 200}, false},
         {"a scan with a fax's figures", {2480, 3508}, {200, 100}, false},
@@ -376,7 +408,8 @@ TEST_CASE("a fax is known by its paper when the resolution is wrong") {
     }
 }
 
-TEST_CASE("functions that cannot do without a pointer refuse null") {
+TEST_CASE("functions that cannot do without a pointer refuse null")
+{
     CImage page;
     fill_page(page, Bitmap(100, 50));
     tagZONE zone{};
@@ -384,14 +417,22 @@ TEST_CASE("functions that cannot do without a pointer refuse null") {
     REQUIRE(page.InsertZone(0, &zone));
     HIMG image = page.Handle();
     const ZOVERR codes[] = {
-        ImgLockBitmap(image, nullptr),          ImgGetText(image, nullptr, nullptr),
-        ImgGetPathName(image, nullptr, 0, nullptr), ImgAskSlope(image, nullptr),
-        ImgDoPreproc(image, nullptr),           ImgStartRead(image, nullptr, IMG_ROTATE_NO, nullptr, nullptr),
-        ImgGetBinImg(image, nullptr),           ImgConvert2Gray(image, nullptr),
-        ImgStdFax(&page, nullptr, 1),           TableGetCellInfo(image, 0, 0, nullptr),
-        ImgPutArea(nullptr, nullptr, image, 0, 0, nullptr), ImgLoad(nullptr),
-        ImgStopWrite(nullptr, nullptr),         ImgBinarizeRect(image, nullptr, IMG_CONV_AUTO, 0, 0, 0, nullptr),
-        ImgGetReconstAngle(nullptr),            ImgCustomFilt9(image, nullptr),
+        ImgLockBitmap(image, nullptr),
+        ImgGetText(image, nullptr, nullptr),
+        ImgGetPathName(image, nullptr, 0, nullptr),
+        ImgAskSlope(image, nullptr),
+        ImgDoPreproc(image, nullptr),
+        ImgStartRead(image, nullptr, IMG_ROTATE_NO, nullptr, nullptr),
+        ImgGetBinImg(image, nullptr),
+        ImgConvert2Gray(image, nullptr),
+        ImgStdFax(&page, nullptr, 1),
+        TableGetCellInfo(image, 0, 0, nullptr),
+        ImgPutArea(nullptr, nullptr, image, 0, 0, nullptr),
+        ImgLoad(nullptr),
+        ImgStopWrite(nullptr, nullptr),
+        ImgBinarizeRect(image, nullptr, IMG_CONV_AUTO, 0, 0, 0, nullptr),
+        ImgGetReconstAngle(nullptr),
+        ImgCustomFilt9(image, nullptr),
     };
     for (const ZOVERR code : codes)
         CHECK(code == ZOV_NULL_POINTER);

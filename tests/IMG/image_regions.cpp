@@ -83,7 +83,11 @@ TEST_CASE("what cannot be searched is refused")
     fill_page(page, Bitmap({"X.X", "..."}));
     fill_page(grey, Bitmap(3, 2, 8), 8);
     const RECT outside{0, 0, 4, 2}, whole{0, 0, 3, 2};
-    struct { CImage *image; const RECT *rect; ZOVERR code; } cases[] = {
+    struct {
+        CImage *image;
+        const RECT *rect;
+        ZOVERR code;
+    } cases[] = {
         {&grey, nullptr, ZOV_IMG_DEPTH}, {&page, &outside, ZOV_IMG_RECT}, {&empty, nullptr, ZOV_IMG_NO_BITMAP}};
     for (const auto &c : cases) {
         Boxes boxes;
@@ -94,7 +98,8 @@ TEST_CASE("what cannot be searched is refused")
         CHECK(ImageSegmentation0(c.image, c.rect, collect, &boxes) == 0);
         CHECK(ImageSegmentationStep(c.image, c.rect, collect, 1, 0, &boxes) == 0);
         CHECK(ImageContur(c.image, &point, codes, 9, c.rect) == 0);
-        CHECK(ImageSegmentContour(c.image, c.rect, 1, [](Contour *, void *) { return 0; }, nullptr) == 0);
+        CHECK(ImageSegmentContour(
+                  c.image, c.rect, 1, [](Contour *, void *) { return 0; }, nullptr) == 0);
         CHECK(boxes.empty());
     }
     int calls = 0;

@@ -146,7 +146,11 @@ TEST_CASE("neighbourhoods")
     auto code = [](const char *above, const char *sides, const char *below) {
         return byte_of((std::string(above) + sides + below).c_str());
     };
-    struct { uint8_t code; bool thin, prune; const char *what; } cases[] = {
+    struct {
+        uint8_t code;
+        bool thin, prune;
+        const char *what;
+    } cases[] = {
         {code("...", "XX", "..."), false, false, "middle of a line"},
         {code("...", "X.", "..."), false, true, "end of a line"},
         {code("...", ".X", ".X."), true, false, "corner of a ring"},

@@ -69,8 +69,9 @@ TEST_CASE("thresholds of colours, palettes and groups of pixels")
     CHECK(cut == 0b00101000);
 
     const Bytes greys{9, 10, 9, 10, 9, 10, 9, 10, 50, 49, 50};
-    CHECK(out(2, [&](uint8_t *dst) { CutLineByThresholds(dst, greys.data(), 11, Bytes{10, 50}.data()); }) ==
-          Bytes{0b10101010, 0b01000000});
+    CHECK(out(2, [&](uint8_t *dst) {
+              CutLineByThresholds(dst, greys.data(), 11, Bytes{10, 50}.data());
+          }) == Bytes{0b10101010, 0b01000000});
 }
 
 TEST_CASE("1-bit lines shrink as Leptonica's rank reductions, and by any other width")
@@ -125,7 +126,8 @@ TEST_CASE("black and white lines grow by any factor")
     for (int round = 0; round < 200; round++) {
         const int from = 1 + int(random() % 150), width = from + int(random() % 300), x0 = int(random() % 20),
                   to = int(random() % 20);
-        const Bitmap page = noise(random, x0 + from, 1, round % 2 ? 0.1 : 0.7), before = noise(random, to + width + 9, 1, 0.5);
+        const Bitmap page = noise(random, x0 + from, 1, round % 2 ? 0.1 : 0.7),
+                     before = noise(random, to + width + 9, 1, 0.5);
         Bitmap grown = before;
         ReplicateLine(grown.line(0), to, width, page.line(0), x0, from, 1);
         for (int i = 0, k = 0; i < to + width + 9; i++) {
@@ -143,16 +145,23 @@ TEST_CASE("lines in another width")
     CHECK(out(10, [&](uint8_t *dst) { ReplicateLine(dst, 0, 10, ten.data(), 1, 3, 8); }) ==
           Bytes{1, 1, 1, 2, 2, 2, 2, 3, 3, 3});
     CHECK(out(3, [&](uint8_t *dst) { SampleLine(dst, 0, 1, ten.data(), 0, 2, 25); }) == Bytes{5, 4, 3});
-    CHECK(out(1, [&](uint8_t *dst) { SampleLine(dst, 0, 1, ten.data(), 0, 2, 7); }, 9) == Bytes{9});
+    CHECK(out(
+              1, [&](uint8_t *dst) { SampleLine(dst, 0, 1, ten.data(), 0, 2, 7); }, 9) == Bytes{9});
     const uint8_t bits = 0b10110000, nibbles[] = {0x12, 0x34};
-    CHECK(out(1, [&](uint8_t *dst) { ReplicateLine(dst, 2, 4, &bits, 1, 2, 1); }, 0xFF) == Bytes{0b11001111});
-    CHECK(out(2, [&](uint8_t *dst) { SampleLine(dst, 1, 2, nibbles, 0, 4, 4); }, 0xFF) == Bytes{0xF2, 0x4F});
+    CHECK(out(
+              1, [&](uint8_t *dst) { ReplicateLine(dst, 2, 4, &bits, 1, 2, 1); }, 0xFF) == Bytes{0b11001111});
+    CHECK(out(
+              2, [&](uint8_t *dst) { SampleLine(dst, 1, 2, nibbles, 0, 4, 4); }, 0xFF) == Bytes{0xF2, 0x4F});
 }
 
 TEST_CASE("grey lines grow")
 {
     const Bytes line{0, 255, 255, 0};
-    struct { void (*kernel)(uint8_t *, const uint8_t *, int32_t); int n; Bytes expected; } cases[] = {
+    struct {
+        void (*kernel)(uint8_t *, const uint8_t *, int32_t);
+        int n;
+        Bytes expected;
+    } cases[] = {
         {DoubleLine8Interp, 4, {0, 128, 255, 255, 255, 128, 0, 0}},
         {DoubleLine8Interp, 3, {0, 128, 255, 255, 255, 255}},
         {DoubleLine8, 4, {0, 127, 255, 255, 255, 127, 0, 0}},
@@ -174,13 +183,16 @@ TEST_CASE("lines change their depth")
 {
     const uint8_t bits[] = {0b01011010, 0b10000000};
     CHECK(out(8, [&](uint8_t *dst) { Bits1To8Line(bits, dst, 2, 0, 2); }) == Bytes{255, 0, 0, 255, 0, 255, 0, 255});
-    CHECK(out(3, [&](uint8_t *dst) { Bits1To8Line(bits, dst, 1, -1, 3); }, 7) == Bytes{0, 255, 7});
+    CHECK(out(
+              3, [&](uint8_t *dst) { Bits1To8Line(bits, dst, 1, -1, 3); }, 7) == Bytes{0, 255, 7});
     CHECK(out(6, [&](uint8_t *dst) { Bits1To24Line(bits, dst, 0, -1, 2); }) == Bytes{255, 255, 255, 0, 0, 0});
-    CHECK(out(2, [&](uint8_t *dst) { Bits1To4Line(bits, dst, 0, -1, 3); }, 0x33) == Bytes{0xF0, 0xF3});
+    CHECK(out(
+              2, [&](uint8_t *dst) { Bits1To4Line(bits, dst, 0, -1, 3); }, 0x33) == Bytes{0xF0, 0xF3});
 
     const Bytes rgb{255, 255, 255, 100, 0, 0, 0, 0, 100}, wide{9, 255, 255, 255, 9, 100, 0, 0};
     CHECK(out(3, [&](uint8_t *dst) { RgbToGrayLine(rgb.data(), dst, 3, 77, 150, 29); }) == Bytes{255, 30, 11});
-    CHECK(out(2, [&](uint8_t *dst) { RgbToGray4Line(rgb.data(), dst, 3, 77, 150, 29); }, 0x77) == Bytes{0xF1, 0x07});
+    CHECK(out(
+              2, [&](uint8_t *dst) { RgbToGray4Line(rgb.data(), dst, 3, 77, 150, 29); }, 0x77) == Bytes{0xF1, 0x07});
     CHECK(out(2, [&](uint8_t *dst) { Rgb32ToGrayLine(wide.data(), dst, 2, 77, 150, 29); }) == Bytes{255, 30});
     CHECK(out(6, [&](uint8_t *dst) { Rgb32To24Line(wide.data(), dst, 2); }) == Bytes{255, 255, 255, 100, 0, 0});
     CHECK(out(6, [&](uint8_t *dst) { SwapRgbLine(rgb.data() + 3, dst, 2); }) == Bytes{0, 0, 100, 100, 0, 0});
@@ -196,8 +208,12 @@ TEST_CASE("lines change their depth")
     CHECK(out(2, [&](uint8_t *dst) { Gray4To8Line(nibbles, dst, 1, 2); }) == Bytes{255, 34});
     CHECK(out(6, [&](uint8_t *dst) { Gray4To24Line(nibbles, dst, 1, 2); }) == Bytes{255, 255, 255, 34, 34, 34});
     CHECK(out(3, [&](uint8_t *dst) { Split4To8Line(nibbles, dst, 3); }) == Bytes{1, 15, 2});
-    CHECK(out(2, [&](uint8_t *dst) { Gray8To4Line(1, dst, Bytes{0, 0x12, 0x34, 0x56}.data(), 3); }, 0x99) ==
-          Bytes{0x13, 0x59});
+    CHECK(out(
+              2,
+              [&](uint8_t *dst) {
+                  Gray8To4Line(1, dst, Bytes{0, 0x12, 0x34, 0x56}.data(), 3);
+              },
+              0x99) == Bytes{0x13, 0x59});
     CHECK(out(2, [&](uint8_t *dst) { LutLine8(indices, dst, 2, table.data()); }) == Bytes{253, 255});
     CHECK(out(3, [&](uint8_t *dst) { Lut4Line(nibbles, dst, 3, table.data()); }) == Bytes{254, 240, 253});
 
@@ -307,9 +323,11 @@ TEST_CASE("packed lines come back, also through another reader")
         CHECK(PackBitsLine(line.data(), packed.data(), n) <= n + n / 127 + 1);
     }
 
-    struct { Bytes line, packed; } cases[] = {
-        {Bytes(128, 5), {0x81, 5}},        {Bytes(129, 5), {0x81, 5, 0, 5}}, {{1, 1}, {1, 1, 1}},
-        {{1, 1, 1}, {0xFE, 1}},            {{1, 2, 2, 3}, {3, 1, 2, 2, 3}},  {{1, 2, 2, 2}, {0, 1, 0xFE, 2}},
+    struct {
+        Bytes line, packed;
+    } cases[] = {
+        {Bytes(128, 5), {0x81, 5}}, {Bytes(129, 5), {0x81, 5, 0, 5}}, {{1, 1}, {1, 1, 1}},
+        {{1, 1, 1}, {0xFE, 1}},     {{1, 2, 2, 3}, {3, 1, 2, 2, 3}},  {{1, 2, 2, 2}, {0, 1, 0xFE, 2}},
     };
     for (const auto &c : cases) {
         Bytes packed(140);

@@ -16,8 +16,8 @@ struct Regions {
     struct Region {
         bool black;
         RECT box;
-        int around;  // the region above its first pixel
-        int x, y;    // its first pixel
+        int around; // the region above its first pixel
+        int x, y;   // its first pixel
     };
 
     Regions(const Bitmap &bitmap, const RECT &r)
@@ -31,12 +31,14 @@ struct Regions {
             if (number[i] < 0) {
                 int n = int(all.size());
                 RECT box{INT32_MAX, INT32_MAX, 0, 0};
-                flood(i, black[i], [&](int j) { return black[j] == black[i] && number[j] < 0; }, [&](int j) {
-                    number[j] = n;
-                    int x = j % width + r.left - 1, y = j / width + r.top - 1;
-                    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x + 1),
-                           std::max(box.bottom, y + 1)};
-                });
+                flood(
+                    i, black[i], [&](int j) { return black[j] == black[i] && number[j] < 0; },
+                    [&](int j) {
+                        number[j] = n;
+                        int x = j % width + r.left - 1, y = j / width + r.top - 1;
+                        box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x + 1),
+                               std::max(box.bottom, y + 1)};
+                    });
                 all.push_back({bool(black[i]), box, i >= width ? number[i - width] : -1, i % width + r.left - 1,
                                i / width + r.top - 1});
             }
@@ -46,7 +48,8 @@ struct Regions {
     std::vector<bool> enclosed(int n) const
     {
         std::vector<bool> inside(width * height, true);
-        flood(0, !all[n].black, [&](int j) { return inside[j] && number[j] != n; }, [&](int j) { inside[j] = false; });
+        flood(
+            0, !all[n].black, [&](int j) { return inside[j] && number[j] != n; }, [&](int j) { inside[j] = false; });
         return inside;
     }
     int at(int x, int y) const { return (y - rect.top + 1) * width + x - rect.left + 1; }
@@ -196,7 +199,7 @@ bool goes_around(const Contour &contour, const Inside &inside, bool hole)
 
 struct Outlines {
     const Regions &regions;
-    std::vector<int> order;   // regions as they were handed over
+    std::vector<int> order; // regions as they were handed over
     std::set<int> all;
     bool nested;
 
@@ -271,7 +274,8 @@ TEST_CASE("a ring with a dot in it")
     areas.clear();
     CHECK(ImageSegmentContour(&image, 1, nullptr, 1, take, &areas) == 3);
     CHECK(areas == std::vector{25});
-    CHECK(ImageSegmentContour(&image, 1, nullptr, 0, [](Contour *, void *) { return 1; }, nullptr) == 1);
+    CHECK(ImageSegmentContour(
+              &image, 1, nullptr, 0, [](Contour *, void *) { return 1; }, nullptr) == 1);
 }
 
 namespace {

@@ -9,7 +9,8 @@
 #include "img.h"
 
 // Lines of blocks that look like words.
-inline Bitmap text_like(std::mt19937 &random, int width, int height) {
+inline Bitmap text_like(std::mt19937 &random, int width, int height)
+{
     Bitmap page(width, height);
     for (int top = 10; top + 30 < height; top += 50)
         for (int left = 20; left + 20 < width; left += 15 + int(random() % 20))
@@ -20,7 +21,8 @@ inline Bitmap text_like(std::mt19937 &random, int width, int height) {
 }
 
 // Makes the image a copy of a bitmap of any depth.
-inline void fill_page(CImage &image, const Bitmap &bitmap, int depth = 1, int resolution = 300) {
+inline void fill_page(CImage &image, const Bitmap &bitmap, int depth = 1, int resolution = 300)
+{
     if (!image.Create({bitmap.width, bitmap.height}, {resolution, resolution}, uint16_t(depth)))
         throw std::bad_alloc();
     BitmapLock lock(&image);
@@ -29,7 +31,8 @@ inline void fill_page(CImage &image, const Bitmap &bitmap, int depth = 1, int re
 }
 
 // The lines without what lies behind the last pixel.
-inline Bitmap bitmap_of(CImage &image) {
+inline Bitmap bitmap_of(CImage &image)
+{
     Bitmap bitmap(image.Width(), image.Height(), image.BitsPerPixel());
     BitmapLock lock(&image);
     const int used = image.Width() * image.BitsPerPixel() % 8;
@@ -44,7 +47,8 @@ inline Bitmap bitmap_of(CImage &image) {
 inline std::vector<uint8_t> pixels_of(CImage &image) { return bitmap_of(image).bits; }
 
 // Random pixels of any depth; what lies behind the last one is 0.
-inline Bitmap noise_of(std::mt19937 &random, int width, int height, int depth) {
+inline Bitmap noise_of(std::mt19937 &random, int width, int height, int depth)
+{
     Bitmap bitmap(width, height, depth);
     const int used = width * depth % 8;
     for (int y = 0; y < height; y++) {
@@ -56,7 +60,8 @@ inline Bitmap noise_of(std::mt19937 &random, int width, int height, int depth) {
 }
 
 // Leptonica's 24-bit images have the colours in the upper bytes of a word.
-inline PixPtr colours_to_pix(const Bitmap &bitmap) {
+inline PixPtr colours_to_pix(const Bitmap &bitmap)
+{
     PixPtr pix(pixCreate(bitmap.width, bitmap.height, 32));
     for (int y = 0; y < bitmap.height; y++)
         for (int x = 0; x < bitmap.width; x++) {
@@ -66,7 +71,8 @@ inline PixPtr colours_to_pix(const Bitmap &bitmap) {
     return pix;
 }
 
-inline Bitmap colours_from_pix(Pix *pix) {
+inline Bitmap colours_from_pix(Pix *pix)
+{
     Bitmap bitmap(pixGetWidth(pix), pixGetHeight(pix), 24);
     for (int y = 0; y < bitmap.height; y++)
         for (int x = 0; x < bitmap.width; x++) {

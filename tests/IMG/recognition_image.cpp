@@ -19,7 +19,8 @@ struct FreshSettings {
 };
 
 // Grey text on a light page. In the right half everything lies in a shadow that is darker than the text on the left.
-void shaded_page(CImage &page, int resolution) {
+void shaded_page(CImage &page, int resolution)
+{
     std::mt19937 random(21);
     const Bitmap text = text_like(random, 600, 600);
     REQUIRE(page.Create({600, 600}, {resolution, resolution}, 8));
@@ -30,11 +31,16 @@ void shaded_page(CImage &page, int resolution) {
 
 } // namespace
 
-TEST_CASE("the recognition image is kept until settings or pixels change") {
+TEST_CASE("the recognition image is kept until settings or pixels change")
+{
     FreshSettings settings;
     CImage page;
     shaded_page(page, 300);
-    struct { const char *what; std::function<void()> change; bool same; } steps[] = {
+    struct {
+        const char *what;
+        std::function<void()> change;
+        bool same;
+    } steps[] = {
         {"asked again", [] {}, true},
         {"brightness", [&] { settings->brightness = 60; }, false},
         {"a threshold that is not used", [&] { settings->threshold = 100; }, true},
@@ -42,10 +48,12 @@ TEST_CASE("the recognition image is kept until settings or pixels change") {
         {"brightness 64, asked again", [] {}, true},
         {"fixed threshold", [&] { settings->binarization = IMG_CONV_SET; }, false},
         {"other threshold", [&] { settings->threshold = 150; }, false},
-        {"cleared area", [&] {
+        {"cleared area",
+         [&] {
              const RECT rect = {0, 0, 8, 8};
              REQUIRE(ImgClearArea(page.Handle(), &rect) == ZOV_OK);
-         }, false},
+         },
+         false},
     };
     CImage *before = GetBinImg(&page, BIN_ENHANCED);
     REQUIRE(before);
@@ -66,7 +74,8 @@ TEST_CASE("the recognition image is kept until settings or pixels change") {
     CHECK(GetImgErrorCode() == ZOV_PARAMETER);
 }
 
-TEST_CASE("faint print below an empty margin is kept") {
+TEST_CASE("faint print below an empty margin is kept")
+{
     FreshSettings settings;
     settings->despeckle = 0;
     std::mt19937 random(21);
@@ -85,7 +94,8 @@ TEST_CASE("faint print below an empty margin is kept") {
     CHECK(lost == 0);
 }
 
-TEST_CASE("low resolutions are enlarged, and zones follow") {
+TEST_CASE("low resolutions are enlarged, and zones follow")
+{
     FreshSettings settings;
     for (auto [resolution, width] : {std::pair{150, 1200}, {180, 900}, {300, 600}}) {
         CAPTURE(resolution);
@@ -103,7 +113,8 @@ TEST_CASE("low resolutions are enlarged, and zones follow") {
     }
 }
 
-TEST_CASE("a 1-bit page is its own recognition image unless it needs cleaning") {
+TEST_CASE("a 1-bit page is its own recognition image unless it needs cleaning")
+{
     FreshSettings settings;
     std::mt19937 random(23);
     const Bitmap text = text_like(random, 600, 600);
@@ -122,7 +133,8 @@ TEST_CASE("a 1-bit page is its own recognition image unless it needs cleaning") 
     CHECK(gray == nullptr);
 }
 
-TEST_CASE("specks are cleared alike whatever resolution the file claims") {
+TEST_CASE("specks are cleared alike whatever resolution the file claims")
+{
     FreshSettings settings;
     std::mt19937 random(24);
     Bitmap letter = text_like(random, 2550, 3300); // at 300 dpi
@@ -139,9 +151,11 @@ TEST_CASE("specks are cleared alike whatever resolution the file claims") {
         CHECK(twin->XRes() == claimed.cx);
         return bitmap_of(*twin).bits;
     };
-    const struct { int height; std::vector<SIZE> claims; } pages[] = {
-        {letter.height, {{72, 72}, {250, 250}, {600, 600}, {300, 150}}},
-        {2500, {{250, 250}}}, // no common paper
+    const struct {
+        int height;
+        std::vector<SIZE> claims;
+    } pages[] = {
+        {letter.height, {{72, 72}, {250, 250}, {600, 600}, {300, 150}}}, {2500, {{250, 250}}}, // no common paper
     };
     for (auto &page : pages) {
         const auto right = cleaned(page.height, {300, 300});
@@ -154,7 +168,8 @@ TEST_CASE("specks are cleared alike whatever resolution the file claims") {
     }
 }
 
-TEST_CASE("each zone of the stronger form has thresholds of its own") {
+TEST_CASE("each zone of the stronger form has thresholds of its own")
+{
     FreshSettings settings;
     settings->despeckle = 0;
     settings->invert = IMG_INVERT_NO;
@@ -196,7 +211,8 @@ TEST_CASE("each zone of the stronger form has thresholds of its own") {
     CHECK(ImgBinarizeRect(nibbles.Handle(), &odd, IMG_CONV_SET, 50, 128, IMG_RESENH_NO, &part) == ZOV_PARAMETER);
 }
 
-TEST_CASE("white letters on a shade are cut without its noise") {
+TEST_CASE("white letters on a shade are cut without its noise")
+{
     FreshSettings settings;
     settings->invert = IMG_INVERT_NO;
     for (const int shade : {125, 170}) { // the second is as good as paper for the thresholds of a zone
@@ -224,13 +240,15 @@ TEST_CASE("white letters on a shade are cut without its noise") {
     }
 }
 
-TEST_CASE("zones keep their place whatever enlargement is set") {
+TEST_CASE("zones keep their place whatever enlargement is set")
+{
     FreshSettings settings;
     const RECT letter = {240, 240, 264, 264};
     tagZONE zone{};
     zone.type = '1';
     zone.rect = {100, 100, 500, 500};
-    for (auto [resolution, enhancement] : {std::pair{300, IMG_RESENH_YES}, {150, IMG_RESENH_NO}, {150, IMG_RESENH_AUTO}}) {
+    for (auto [resolution, enhancement] :
+         {std::pair{300, IMG_RESENH_YES}, {150, IMG_RESENH_NO}, {150, IMG_RESENH_AUTO}}) {
         CAPTURE(resolution);
         CAPTURE(enhancement);
         settings->resolutionEnhancement = enhancement;
@@ -248,13 +266,16 @@ TEST_CASE("zones keep their place whatever enlargement is set") {
                 return RUnionRect(static_cast<RECT *>(all), static_cast<RECT *>(all), box);
             },
             &ink));
-        for (auto [found, edge] : {std::pair{ink.left, letter.left}, {ink.top, letter.top}, {ink.right, letter.right},
+        for (auto [found, edge] : {std::pair{ink.left, letter.left},
+                                   {ink.top, letter.top},
+                                   {ink.right, letter.right},
                                    {ink.bottom, letter.bottom}})
             CHECK(std::abs(page.Bn2Or(found) - edge) <= 1);
     }
 }
 
-TEST_CASE("a locked recognition image stays") {
+TEST_CASE("a locked recognition image stays")
+{
     FreshSettings settings;
     CImage page;
     shaded_page(page, 300);
@@ -269,18 +290,23 @@ TEST_CASE("a locked recognition image stays") {
     CHECK(page.GetRotation() == 0);
 }
 
-TEST_CASE("whatever changes a page's pixels is seen by the next recognition") {
+TEST_CASE("whatever changes a page's pixels is seen by the next recognition")
+{
     FreshSettings settings;
     std::mt19937 random(21);
     const Bitmap text = text_like(random, 600, 600);
     static const uint8_t white[512] = {};
     const RECT word = {0, 0, 300, 100};
-    const struct { const char *what; std::function<void(CImage &)> change; } changes[] = {
+    const struct {
+        const char *what;
+        std::function<void(CImage &)> change;
+    } changes[] = {
         {"erosion", [](CImage &page) { ImgErosion8(page.Handle()); }},
         {"dilation", [](CImage &page) { ImgDilatation4(page.Handle()); }},
         {"a filter", [](CImage &page) { ImgCustomFilt9(page.Handle(), white); }},
         {"a member", [&](CImage &page) { page.ClearRect(&word); }},
-        {"a host that writes under a lock", [](CImage &page) {
+        {"a host that writes under a lock",
+         [](CImage &page) {
              void *bits = nullptr;
              REQUIRE(ImgLockBitmap(page.Handle(), &bits) == ZOV_OK);
              std::memset(bits, 0, size_t(page.BytesPerLine()) * 300);
@@ -305,17 +331,24 @@ TEST_CASE("whatever changes a page's pixels is seen by the next recognition") {
     CHECK(bitmap_of(*GetBinImg(&page, BIN_ENHANCED)).bits == Bitmap(600, 600).bits);
 }
 
-TEST_CASE("a page may take its pixels from its own recognition image") {
+TEST_CASE("a page may take its pixels from its own recognition image")
+{
     FreshSettings settings;
-    const struct { const char *how; std::function<int32_t(CImage &, CImage &)> take; } ways[] = {
+    const struct {
+        const char *how;
+        std::function<int32_t(CImage &, CImage &)> take;
+    } ways[] = {
         {"Attach", [](CImage &page, CImage &bin) { return page.Attach(bin); }},
         {"AttachBitmap", [](CImage &page, CImage &bin) { return page.AttachBitmap(bin); }},
         {"GetImageArea",
          [](CImage &page, CImage &bin) { return page.GetImageArea(&bin, nullptr, nullptr, IMG_STRETCH_DELETE); }},
-        {"ConvertImageArea", [](CImage &page, CImage &bin) {
-             return page.ConvertImageArea(&bin, 8, nullptr) && page.ConvertImageArea(GetBinImg(&page, BIN_PLAIN), 1, nullptr);
+        {"ConvertImageArea",
+         [](CImage &page, CImage &bin) {
+             return page.ConvertImageArea(&bin, 8, nullptr) &&
+                    page.ConvertImageArea(GetBinImg(&page, BIN_PLAIN), 1, nullptr);
          }},
-        {"RotateImageArea", [](CImage &page, CImage &bin) { return page.RotateImageArea(&bin, nullptr, IMG_ROTATE_NO); }},
+        {"RotateImageArea",
+         [](CImage &page, CImage &bin) { return page.RotateImageArea(&bin, nullptr, IMG_ROTATE_NO); }},
     };
     for (const auto &way : ways) {
         CAPTURE(way.how);

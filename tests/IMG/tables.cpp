@@ -1,7 +1,6 @@
 // Tables of zones: cells, lines, selection, turning with the page, and their section of a zone file.
-#include <doctest/doctest.h>
-
 #include <cstdio>
+#include <doctest/doctest.h>
 #include <string>
 
 #include "img.h"
@@ -59,7 +58,8 @@ TEST_CASE("a line cuts the cells it crosses and marks the edge it comes near")
     CHECK(table.SplitCells(1, 400, 1, 1, nullptr, nullptr) == ZOV_IMG_NOTHING_FOUND);
 
     table.SetCellReference(0, 7);
-    CHECK(table.SplitCells(1, 100, 4, 2, [](void *, int32_t reference) { return reference + 1; }, nullptr) == ZOV_OK);
+    CHECK(table.SplitCells(
+              1, 100, 4, 2, [](void *, int32_t reference) { return reference + 1; }, nullptr) == ZOV_OK);
     CHECK(text(table) == "0,0-100,200 100,0-300,200");
     CHECK(table.Cells()[0].rightWidth == 4);
     CHECK(table.Cells()[1].leftStyle == 2);
@@ -77,10 +77,14 @@ TEST_CASE("a line cuts the cells it crosses and marks the edge it comes near")
 
 TEST_CASE("selected cells merge when they fill a rectangle")
 {
-    struct { RECT selection; const char *rect; const char *merged; } cases[] = {
+    struct {
+        RECT selection;
+        const char *rect;
+        const char *merged;
+    } cases[] = {
         {{0, 0, 200, 50}, "0,0-200,50", "0,0-200,50 200,0-300,50 0,50-100,100 100,50-200,100 200,50-300,100"},
-        {{150, 10, 160, 99}, "", nullptr},                        // a column in the middle is two cells high
-        {{0, 0, 300, 100}, "0,0-300,100", "0,0-300,100"},         // whole rows may
+        {{150, 10, 160, 99}, "", nullptr},                // a column in the middle is two cells high
+        {{0, 0, 300, 100}, "0,0-300,100", "0,0-300,100"}, // whole rows may
         {{400, 0, 500, 10}, "", nullptr},
     };
     for (const auto &c : cases) {
@@ -101,9 +105,15 @@ TEST_CASE("selected cells merge when they fill a rectangle")
 
 TEST_CASE("a point finds its cell and the side it is near to")
 {
-    struct { POINT point; int32_t tolerance; ZOVERR code; int32_t cell, side; } cases[] = {
-        {{-3, 10}, 5, ZOV_OK, 0, 1},   {{-6, 10}, 5, ZOV_IMG_NOTHING_FOUND, 0, 0}, {{50, 25}, 5, ZOV_OK, 0, 0},
-        {{98, 25}, 5, ZOV_OK, 0, 3},   {{150, 52}, 5, ZOV_OK, 3, 2},               {{50, 48}, 5, ZOV_OK, 0, 4},
+    struct {
+        POINT point;
+        int32_t tolerance;
+        ZOVERR code;
+        int32_t cell, side;
+    } cases[] = {
+        {{-3, 10}, 5, ZOV_OK, 0, 1},  {{-6, 10}, 5, ZOV_IMG_NOTHING_FOUND, 0, 0},
+        {{50, 25}, 5, ZOV_OK, 0, 0},  {{98, 25}, 5, ZOV_OK, 0, 3},
+        {{150, 52}, 5, ZOV_OK, 3, 2}, {{50, 48}, 5, ZOV_OK, 0, 4},
         {{203, 99}, 5, ZOV_OK, 3, 3},
     };
     CTable table = grid(2, 2);
@@ -208,7 +218,10 @@ TEST_CASE("a table follows its zone")
     upright.SplitCells(0, 40, 1, 1, nullptr, nullptr);
     upright.SelectCell(1);
     upright.SplitCells(1, 150, 2, 1, nullptr, nullptr);
-    struct { int32_t rotation; const char *cells; } turns[] = {
+    struct {
+        int32_t rotation;
+        const char *cells;
+    } turns[] = {
         {IMG_ROTATE_RIGHT, "0,0-60,150 60,0-100,150 0,150-60,200 60,150-100,200"},
         {IMG_ROTATE_DOWN, "0,0-50,60 50,0-200,60 0,60-200,100"},
         {IMG_ROTATE_LEFT, "0,0-40,50 40,0-100,50 0,50-40,200 40,50-100,200"},
@@ -338,15 +351,20 @@ TEST_CASE("tables are written for the zones chosen")
         ZovRemove("*tables");
         MemoryFile file;
         CHECK(image.SaveTableInfo(file.handle, select, 2) == ZOV_OK);
-        CHECK(file.bytes() ==
-              joined({{3, 0, 1, 0}, {uint8_t(select ? 0 : 2), 0, 1, 0}, CELL_EDGES, WIDTHS, STYLES}));
+        CHECK(file.bytes() == joined({{3, 0, 1, 0}, {uint8_t(select ? 0 : 2), 0, 1, 0}, CELL_EDGES, WIDTHS, STYLES}));
     }
 }
 
 TEST_CASE("tables of all versions are read, damaged ones refused")
 {
     const std::vector<uint8_t> record = joined({{1, 0, 1, 0}, CELL_EDGES, WIDTHS});
-    struct { const char *what; std::vector<uint8_t> bytes; ZOVERR code; const char *cells; uint8_t style; } cases[] = {
+    struct {
+        const char *what;
+        std::vector<uint8_t> bytes;
+        ZOVERR code;
+        const char *cells;
+        uint8_t style;
+    } cases[] = {
         {"no section", {}, ZOV_OK, nullptr, 0},
         {"version 1", joined({{1, 0}, {0, 0, 0, 0}, record}), ZOV_OK, "100,0-133,66", 0},
         {"version 2", joined({{2, 0, 1, 0}, record}), ZOV_OK, "100,0-133,66", 0},
@@ -356,8 +374,10 @@ TEST_CASE("tables of all versions are read, damaged ones refused")
         {"no records", {3, 0, 1, 0}, ZOV_FILE_READ, nullptr, 0},
         {"half a cell", joined({{3, 0, 1, 0}, record}), ZOV_FILE_READ, nullptr, 0},
         {"a cell over the zone and one outside",
-         joined({{2, 0, 1, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 0, 0}, WIDTHS,
-                 {0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 1, 0, 0}, WIDTHS}),
+         joined({{2, 0, 1, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 0, 0},
+                 WIDTHS,
+                 {0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 1, 0, 0},
+                 WIDTHS}),
          ZOV_OK, "0,0-200,100", 0},
     };
     for (const auto &c : cases) {

@@ -96,7 +96,9 @@ TEST_CASE("paper without print is blank, and a word makes a page")
          }},
         {"a page number in a frame along the edges", 0,
          [](CImage &p) {
-             for (const RECT &side : {RECT{0, 0, WIDTH, 5}, {0, HEIGHT - 5, WIDTH, HEIGHT}, {0, 0, 5, HEIGHT},
+             for (const RECT &side : {RECT{0, 0, WIDTH, 5},
+                                      {0, HEIGHT - 5, WIDTH, HEIGHT},
+                                      {0, 0, 5, HEIGHT},
                                       {WIDTH - 5, 0, WIDTH, HEIGHT}})
                  fill(p, side);
              for (int i = 0; i < 3; ++i)

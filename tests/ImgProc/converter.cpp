@@ -147,7 +147,9 @@ TEST_CASE("interlaced lines find their rows at every height, and surplus ones ar
 
 TEST_CASE("low resolutions grow by half or to the double")
 {
-    const struct { int enhancement, dpi, width, newWidth, newHeight, newDpi; } cases[] = {
+    const struct {
+        int enhancement, dpi, width, newWidth, newHeight, newDpi;
+    } cases[] = {
         {IMG_RESENH_AUTO, 150, 6, 12, 10, 300}, {IMG_RESENH_AUTO, 200, 6, 9, 7, 300},
         {IMG_RESENH_AUTO, 201, 6, 6, 5, 201},   {IMG_RESENH_YES, 300, 1, 2, 10, 600},
         {IMG_RESENH_AUTO, 200, 1, 1, 7, 300},
@@ -159,8 +161,7 @@ TEST_CASE("low resolutions grow by half or to the double")
         for (int y = 0; y < 5; ++y)
             lines.push_back(Bytes(c.width, uint8_t(40 * y)));
         ZOVERR code;
-        const auto image =
-            convert({c.width, 5}, 8, 0, IMG_CONV_NO, c.enhancement, nullptr, lines, code, 128, c.dpi);
+        const auto image = convert({c.width, 5}, 8, 0, IMG_CONV_NO, c.enhancement, nullptr, lines, code, 128, c.dpi);
         REQUIRE(code == ZOV_OK);
         CHECK(image->Width() == c.newWidth);
         CHECK(image->Height() == c.newHeight);
@@ -180,10 +181,16 @@ TEST_CASE("low resolutions grow by half or to the double")
 
 TEST_CASE("impossible conversions are refused")
 {
-    const struct { int width, depth, flags, mode, dpi; ZOVERR code; } cases[] = {
-        {0, 8, 0, IMG_CONV_NO, 300, ZOV_PARAMETER},  {8, 2, 0, IMG_CONV_NO, 300, ZOV_IMG_DEPTH},
-        {8, 8, 0, 5, 300, ZOV_PARAMETER},            {8, 8, 0, IMG_CONV_NO, 0, ZOV_PARAMETER},
-        {8, 24, 12, IMG_CONV_NO, 300, ZOV_PARAMETER}, {INT32_MAX, 24, 0, IMG_CONV_NO, 100, ZOV_NO_MEMORY},
+    const struct {
+        int width, depth, flags, mode, dpi;
+        ZOVERR code;
+    } cases[] = {
+        {0, 8, 0, IMG_CONV_NO, 300, ZOV_PARAMETER},
+        {8, 2, 0, IMG_CONV_NO, 300, ZOV_IMG_DEPTH},
+        {8, 8, 0, 5, 300, ZOV_PARAMETER},
+        {8, 8, 0, IMG_CONV_NO, 0, ZOV_PARAMETER},
+        {8, 24, 12, IMG_CONV_NO, 300, ZOV_PARAMETER},
+        {INT32_MAX, 24, 0, IMG_CONV_NO, 100, ZOV_NO_MEMORY},
     };
     for (const auto &c : cases) {
         void *converter = nullptr;

@@ -60,8 +60,11 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
             picture.set(x, y);
     Bitmap poster = text; // more than half of it are dark bars with white headings
     invert(poster, {0, HEIGHT * 2 / 5, WIDTH, HEIGHT});
-    const struct { std::string name; const Bitmap &page; bool turns; } cases[] = {
-        {"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
+    const struct {
+        std::string name;
+        const Bitmap &page;
+        bool turns;
+    } cases[] = {{"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
     CImage cover;
     fill_page(cover, cover_with_picture(text));
     CHECK(IsAreaInverted(&cover, nullptr));
@@ -91,7 +94,10 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
 TEST_CASE("print on a ground that runs from light to dark is inverted when it is white")
 {
     const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
-    const struct { int top, bottom, ink; bool turns; } cases[] = {
+    const struct {
+        int top, bottom, ink;
+        bool turns;
+    } cases[] = {
         {180, 80, 246, true}, {235, 150, 20, false}, {180, 80, -1, false}}; // grey levels; no print in the last
     for (const auto &c : cases) {
         CAPTURE(c.top);

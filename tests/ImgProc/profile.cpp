@@ -1,7 +1,6 @@
 // The score of a line profile: text lines, pictures, single things.
 
 #include <doctest/doctest.h>
-
 #include <numeric>
 
 #include "IMG/pages.h"
@@ -13,7 +12,9 @@ namespace {
 constexpr int WIDTH = 1000, HEIGHT = 900; // at 300 dpi
 
 // Bars of ink: first line, height, how much of the width they take (in tenths), striped like letters.
-struct Bar { int top, height, share; };
+struct Bar {
+    int top, height, share;
+};
 
 Bitmap bars(const std::vector<Bar> &list)
 {
@@ -40,7 +41,11 @@ TEST_CASE("text lines score high, pictures low")
 {
     std::vector<Bar> ruled = lines(10, 30, 80);
     ruled.push_back({845, 20, 10});
-    const struct { std::string name; std::vector<Bar> bars; int score, side, peaks; } cases[] = {
+    const struct {
+        std::string name;
+        std::vector<Bar> bars;
+        int score, side, peaks;
+    } cases[] = {
         {"ten even lines", lines(10, 30, 80), 5, PROFILE_PLAIN, 10},
         {"with a solid bar below", ruled, 5, PROFILE_PLAIN, 11},
         {"lines of many heights", {{20, 30, 4}, {100, 70, 4}, {250, 20, 4}, {330, 90, 4}}, 0, PROFILE_PLAIN, 4},

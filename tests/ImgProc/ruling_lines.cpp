@@ -13,7 +13,9 @@ namespace {
 constexpr int DPI = 300, WIDTH = 2000, HEIGHT = 2400;
 
 // A bar from one point to another, its upper (or left) edge on them; every period begins with `ink` pixels.
-struct Stroke { int x1, y1, x2, y2, thickness, period = 0, ink = 0; };
+struct Stroke {
+    int x1, y1, x2, y2, thickness, period = 0, ink = 0;
+};
 
 void draw(Bitmap &page, const Stroke &stroke)
 {
@@ -53,7 +55,11 @@ bool near(int a, int b, int tolerance = 3) { return std::abs(a - b) <= tolerance
 
 TEST_CASE("strokes are ruling lines when they are straight, thin and nearly level")
 {
-    const struct { std::string name; Stroke stroke; bool found; } cases[] = {
+    const struct {
+        std::string name;
+        Stroke stroke;
+        bool found;
+    } cases[] = {
         {"thin", {300, 500, 900, 500, 3}, true},
         {"a hair", {300, 500, 900, 500, 1}, true},
         {"thick", {300, 500, 900, 500, 25}, true},
@@ -124,7 +130,10 @@ TEST_CASE("thin grey lines are whole, and edges of shaded boxes and strokes of l
     CImage grey, black;
     REQUIRE(grey.Create({WIDTH, HEIGHT}, {DPI, DPI}, 8) == 1);
     REQUIRE(black.Create({WIDTH, HEIGHT}, {DPI, DPI}, 1) == 1);
-    struct Box { RECT rect; int grey; };
+    struct Box {
+        RECT rect;
+        int grey;
+    };
     const Box boxes[] = {{{100, 200, 1800, 203}, 215}, // a line across, and one down
                          {{500, 203, 502, 900}, 215},
                          {{900, 1000, 1800, 1400}, 200}, // a shaded box
@@ -150,9 +159,9 @@ TEST_CASE("a form gives the boxes that were drawn, also with gaps")
 {
     Bitmap page(WIDTH, HEIGHT);
     const Stroke strokes[] = {
-        {200, 300, 1200, 300, 3},  {200, 300, 200, 800, 3},   {1200, 300, 1200, 803, 3}, {200, 800, 1200, 800, 3},
-        {200, 1000, 600, 1000, 5}, {760, 1000, 1200, 1000, 5}, // a top with a gap
-        {200, 1000, 200, 1500, 5}, {1200, 1000, 1200, 1505, 5}, {200, 1500, 1200, 1500, 5},
+        {200, 300, 1200, 300, 3},   {200, 300, 200, 800, 3},     {1200, 300, 1200, 803, 3},
+        {200, 800, 1200, 800, 3},   {200, 1000, 600, 1000, 5},   {760, 1000, 1200, 1000, 5}, // a top with a gap
+        {200, 1000, 200, 1500, 5},  {1200, 1000, 1200, 1505, 5}, {200, 1500, 1200, 1500, 5},
         {200, 1700, 1000, 1700, 3}, // alone
     };
     for (const Stroke &stroke : strokes)
@@ -191,7 +200,11 @@ TEST_CASE("outlines that nearly close are mended")
     draw(page, {1194, 1000, 1194, 1140, 12}); // a short right side that no line covers
     CImage image;
     fill_page(image, page);
-    const struct { std::string name; std::vector<tagZOVLINE> horizontal, vertical; size_t boxes; } cases[] = {
+    const struct {
+        std::string name;
+        std::vector<tagZOVLINE> horizontal, vertical;
+        size_t boxes;
+    } cases[] = {
         {"closed", {h(200, 1200, 300), h(200, 1200, 800)}, {v(200, 300, 800), v(1200, 300, 800)}, 1},
         {"a corner left open", {h(200, 1200, 300), h(200, 1100, 800)}, {v(200, 300, 800), v(1200, 300, 700)}, 1},
         {"top in two pieces",

@@ -1,12 +1,11 @@
 // Pages that lie turned and aslant come back upright and level, and their points and zones go along.
 
+#include <cmath>
 #include <doctest/doctest.h>
 
-#include <cmath>
-
 #include "Ground/thread_settings.h"
-#include "ImgProc/turning/text_lines.h"
 #include "IMG/pages.h"
+#include "ImgProc/turning/text_lines.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"
@@ -20,7 +19,8 @@ PixPtr turned(Pix *page, int quarters, double degrees)
 {
     PixPtr upright(pixRotateOrth(page, quarters));
     const int width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
-    return PixPtr(pixRotate(upright.get(), l_float32(degrees * DEGREE), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, width, height));
+    return PixPtr(
+        pixRotate(upright.get(), l_float32(degrees * DEGREE), L_ROTATE_SAMPLING, L_BRING_IN_WHITE, width, height));
 }
 
 // By how much the page lies turned clockwise, in degrees from -180 to 180.

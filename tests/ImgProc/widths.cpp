@@ -98,7 +98,8 @@ Result straighten_everything(std::mt19937 random, int width, int height)
     CImage image;
     for (int depth : {1, 8, 24}) {
         for (const POINT &slope : {POINT{100, 1000}, {-1000, 30}}) {
-            const Bitmap pixels = depth == 1 ? noise(random, width, height, 0.1) : noise_of(random, width, height, depth);
+            const Bitmap pixels =
+                depth == 1 ? noise(random, width, height, 0.1) : noise_of(random, width, height, depth);
             fill_page(image, pixels, depth);
             CHECK(ImageDeskew(&image, &slope, 0));
             append(result, image);
@@ -127,9 +128,8 @@ TEST_CASE("results do not hang on how lines lie in memory")
         auto run = [&](int bytes) {
             ZovGetImgTLS()->lineAlignment = 8 * bytes;
             Result result = filter_everything(page);
-            for (const Result &more :
-                 {search_everything(page), binarise_everything(std::mt19937(width), width, height),
-                  straighten_everything(std::mt19937(width), width, height)})
+            for (const Result &more : {search_everything(page), binarise_everything(std::mt19937(width), width, height),
+                                       straighten_everything(std::mt19937(width), width, height)})
                 result.insert(result.end(), more.begin(), more.end());
             return result;
         };

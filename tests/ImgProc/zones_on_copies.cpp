@@ -140,7 +140,8 @@ TEST_CASE("zones drawn around frames follow them; others stay where they are")
         Box *box = boxCreate(r.left + DX, r.top + DY, r.right - r.left, r.bottom - r.top);
         pixRenderBox(form.get(), box, 3, L_SET_PIXELS);
         boxDestroy(&box);
-        write_text(form.get(), r.left + DX + 40, r.top + DY + 40, 700, 12, "Name and first name of the person who applies");
+        write_text(form.get(), r.left + DX + 40, r.top + DY + 40, 700, 12,
+                   "Name and first name of the person who applies");
     }
     for (const int margin : {5, 0, -8}) {
         CAPTURE(margin);

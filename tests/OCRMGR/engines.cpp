@@ -1,8 +1,7 @@
 // Which engine a zone gets, and the walks over engines and filling methods.
-#include "page.h"
-
 #include "OCRMGR/manager_state.h"
 #include "ocr.h"
+#include "page.h"
 
 namespace {
 
@@ -39,8 +38,11 @@ TEST_CASE("the engine of a zone follows from its print, its characters and what 
         {{MODULE_CORE, MODULE_PAGE_ENGINE}, FM_OMNIFONT, CHR_ALL, MODE_CHOOSE, RM_KEL}, // nobody counts the votes
         {{MODULE_CORE, MODULE_PAGE_ENGINE, MODULE_VOTE2}, FM_OMNIFONT, CHR_ALL, MODE_CHOOSE, RM_PLUS2W},
         {{MODULE_CORE, MODULE_PAGE_ENGINE, MODULE_VOTE2}, FM_OMNIFONT, CHR_UPPER, MODE_CHOOSE, RM_KEL},
-        {{MODULE_CORE, MODULE_PAGE_ENGINE, MODULE_THIRD_ENGINE, MODULE_VOTE2, MODULE_VOTE3}, FM_OMNIFONT, CHR_ALL,
-         MODE_CHOOSE, RM_PLUS3W},
+        {{MODULE_CORE, MODULE_PAGE_ENGINE, MODULE_THIRD_ENGINE, MODULE_VOTE2, MODULE_VOTE3},
+         FM_OMNIFONT,
+         CHR_ALL,
+         MODE_CHOOSE,
+         RM_PLUS3W},
         {{MODULE_PAGE_ENGINE, MODULE_THIRD_ENGINE}, FM_OMNIFONT, CHR_ALL, MODE_CHOOSE, RM_GLK},
         {{MODULE_CORE}, FM_OMNIFONT, CHR_ALL, 3, RM_NONE},
         {{MODULE_CORE}, FM_OMNIFONT, CHR_ALL, MODE_ASIAN, RM_ASN},

@@ -1,9 +1,8 @@
 // Small files of the tests.
 #pragma once
 
-#include <doctest/doctest.h>
-
 #include <cstdlib>
+#include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -15,10 +14,7 @@ inline std::string read(const std::string &name)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-inline void write(const std::string &name, const std::string &bytes)
-{
-    std::ofstream(name, std::ios::binary) << bytes;
-}
+inline void write(const std::string &name, const std::string &bytes) { std::ofstream(name, std::ios::binary) << bytes; }
 
 // A folder that goes with its test.
 struct Folder {

@@ -1,11 +1,10 @@
 // Letters between host and image, and in dump files. The files' bytes are written out here, apart from the code that
 // writes them.
-#include "page.h"
-
 #include <cstring>
 
 #include "files.h"
 #include "ocr.h"
+#include "page.h"
 
 TEST_CASE("letters of the host come back in their codes")
 {
@@ -65,7 +64,8 @@ TEST_CASE("dump files")
     CHECK(older[1].language2 == 0);
 
     // Broken files leave the letters alone.
-    const std::string broken[] = {"", "LCS", "ABCD\2\0\0\0", std::string("LCS2\xFF\xFF\xFF\xFF", 8), bytes.substr(0, 100)};
+    const std::string broken[] = {"", "LCS", "ABCD\2\0\0\0", std::string("LCS2\xFF\xFF\xFF\xFF", 8),
+                                  bytes.substr(0, 100)};
     for (const std::string &file : broken) {
         write(name, file);
         CHECK(OcrReadLcs(page, name.c_str()) == ZOV_FILE_READ);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <doctest/doctest.h>
-
 #include <string>
 #include <vector>
 
@@ -25,8 +24,12 @@ public:
     {
         start_library();
         std::vector<uint8_t> bits = grey ? sheet.greys() : sheet.bits();
-        IMG_INFO info{sheet.width(), sheet.height(), sheet.resolution(), sheet.resolution(),
-                      int32_t(bits.size()) / sheet.height(), uint16_t(grey ? 8 : 1)};
+        IMG_INFO info{sheet.width(),
+                      sheet.height(),
+                      sheet.resolution(),
+                      sheet.resolution(),
+                      int32_t(bits.size()) / sheet.height(),
+                      uint16_t(grey ? 8 : 1)};
         REQUIRE(ZovCreateImg(info.width, info.height, info.xres, info.yres, info.bitsPerPixel, &image_) == ZOV_OK);
         SIZE size{info.width, info.height};
         REQUIRE(ZovPutImgArea(&info, bits.data(), image_, 0, 0, &size) == ZOV_OK);

@@ -1,11 +1,8 @@
 // What a host can count on while a page is read, and when an engine misbehaves.
-#include "page.h"
-
-#include <malloc.h>
-
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <malloc.h>
 #include <thread>
 #include <utility>
 
@@ -13,6 +10,7 @@
 #include "OCRMGR/engines.h"
 #include "chr.h"
 #include "ocr.h"
+#include "page.h"
 
 namespace {
 

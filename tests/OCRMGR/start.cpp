@@ -1,7 +1,6 @@
 // Starting and stopping the manager alone. Runs last: the tests before it use the whole library.
-#include "page.h"
-
 #include "ocr.h"
+#include "page.h"
 
 TEST_CASE("levels of the start" * doctest::test_suite("zz"))
 {

@@ -31,7 +31,7 @@ public:
     int resolution() const { return resolution_; }
     int bytes_per_line() const { return (width_ + 31) / 32 * 4; }
     bool is_black(int x, int y) const { return grey_[size_t(y) * width_ + x] >= 128; }
-    std::vector<uint8_t> bits() const; // 1 bit, black is 1
+    std::vector<uint8_t> bits() const;  // 1 bit, black is 1
     std::vector<uint8_t> greys() const; // 8 bits, black is 0
 
     std::vector<SetLetter> letters;

@@ -1,8 +1,7 @@
 // Zones in files. The bytes of the files are written out here, apart from the code that writes them.
-#include "page.h"
-
 #include "files.h"
 #include "ocr.h"
+#include "page.h"
 
 namespace {
 
@@ -152,8 +151,13 @@ TEST_CASE("files that are no zone files")
     const std::string name = folder.name + "/broken.zon";
     Sheet sheet(400, 300, 100);
     Page page(sheet);
-    const std::string broken[] = {"", "QZ", header("QZ", 116, 9), header("QZ", 2, 1) + "xx",
-                                  header("RT", 0xFFFF, 0xFFFF) + "short", word(0xFFFFFFFF) + "xxxx", "any text at all"};
+    const std::string broken[] = {"",
+                                  "QZ",
+                                  header("QZ", 116, 9),
+                                  header("QZ", 2, 1) + "xx",
+                                  header("RT", 0xFFFF, 0xFFFF) + "short",
+                                  word(0xFFFFFFFF) + "xxxx",
+                                  "any text at all"};
     for (const std::string &file : broken) {
         write(name, file);
         CHECK(ZovLoadZones(page, name.c_str()) == ZOV_FILE_READ);

@@ -1,8 +1,7 @@
 // The zone list as a host edits it.
-#include "page.h"
-
 #include "OCRMGR/manager_state.h"
 #include "ocr.h"
+#include "page.h"
 
 namespace {
 

@@ -17,7 +17,7 @@ struct Agreement {
 inline std::string plain(std::string text)
 {
     const char *const signs[][2] = {{"‘", "'"}, {"’", "'"}, {"“", "\""}, {"”", "\""}, {"''", "\""},
-                                    {"–", "-"}, {"—", "-"}, {"*", "•"},   {"-\n", ""}};
+                                    {"–", "-"}, {"—", "-"}, {"*", "•"},  {"-\n", ""}};
     for (const auto &[sign, same] : signs)
         for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos; at += std::strlen(same))
             text.replace(at, std::strlen(sign), same);
@@ -54,6 +54,7 @@ inline Agreement compare_texts(const std::string &truth, const std::string &foun
     std::map<std::string, int> left;
     for (const std::string &word : read)
         ++left[word];
-    const auto hits = std::count_if(expected.begin(), expected.end(), [&](const std::string &word) { return left[word]-- > 0; });
+    const auto hits =
+        std::count_if(expected.begin(), expected.end(), [&](const std::string &word) { return left[word]-- > 0; });
     return {std::max(0.0, 1 - double(row.back()) / double(a.size())), double(hits) / double(expected.size())};
 }

@@ -1,9 +1,8 @@
 // Whole pages, from an image file to the text in the document.
 
-#include <doctest/doctest.h>
-
 #include <array>
 #include <cmath>
+#include <doctest/doctest.h>
 #include <map>
 
 #include "ImgProc/set_text.h"
@@ -18,16 +17,19 @@ const std::string Fonts = "/usr/share/fonts/", SERIF = Fonts + "opentype/urw-bas
                   SANS = Fonts + "truetype/dejavu/DejaVuSans.ttf";
 
 const std::string STORY[] = {
-    "The harbour master kept two books. In the first he wrote the names of the ships, the hour at which they passed the "
+    "The harbour master kept two books. In the first he wrote the names of the ships, the hour at which they passed "
+    "the "
     "outer light and the state of the tide; in the second, which nobody else was allowed to open, he wrote what he "
     "thought of their captains.",
-    "When the old man died in the winter of 1893 both books came to the town library. The first was bound in leather and "
+    "When the old man died in the winter of 1893 both books came to the town library. The first was bound in leather "
+    "and "
     "put on a shelf beside the registers of the church. The second was read aloud, one page every Sunday, until the "
     "families of the captains asked the mayor to put an end to it.",
     "What is left of it today are forty pages, stained by water and almost without their ink. They tell of a brig that "
     "carried nothing but doors, of a cook who could foretell fog, and of a pilot who had never learned to swim and saw "
     "no reason why he should.",
-    "Visitors may look at the pages on the first Monday of each month. They are kept in a drawer that opens only when it "
+    "Visitors may look at the pages on the first Monday of each month. They are kept in a drawer that opens only when "
+    "it "
     "is lifted a little, and the librarian is glad to show how that is done."};
 
 std::string join(std::initializer_list<std::string> parts)
@@ -327,21 +329,29 @@ const struct {
     std::string text;
     Agreement least;
 } Pages[] = {
-    {"a headline over two columns", "columns.tif", columns,
-     join({"The Two Books of the Harbour", STORY[0], STORY[1], STORY[2], STORY[3]}), {0.99, 0.98}},
+    {"a headline over two columns",
+     "columns.tif",
+     columns,
+     join({"The Two Books of the Harbour", STORY[0], STORY[1], STORY[2], STORY[3]}),
+     {0.99, 0.98}},
     {"a ruled table", "table.tif", table, table_text(), {0.99, 0.98}},
     {"a table with double lines and dark headings", "heavy.tif", heavy_table, table_text(), {0.99, 0.98}},
-    {"headings in white on black", "bars.tif", dark_bars, HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
+    {"headings in white on black",
+     "bars.tif",
+     dark_bars,
+     HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
      {0.99, 0.98}},
-    {"headings on tinted bars", "tints.jpg", tinted_bars, HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
+    {"headings on tinted bars",
+     "tints.jpg",
+     tinted_bars,
+     HEADINGS[0] + "\n" + table_text() + "\n" + HEADINGS[1],
      {0.99, 0.98}},
     {"a picture between paragraphs", "picture.tif", picture, join({STORY[0], STORY[1]}), {0.99, 0.98}},
     {"a page that lies aslant", "skewed.tif", skewed, join({STORY[0], STORY[1], STORY[2]}), {0.99, 0.98}},
     {"a grey scan with a shadow", "grey.jpg", grey, join({STORY[1], STORY[2]}), {0.98, 0.97}},
     {"a faint scan", "faint.jpg", faint, join({STORY[1], STORY[2]}), {0.99, 0.98}},
     {"light grey print", "light.png", light, join({STORY[1], STORY[2]}), {0.99, 0.98}},
-    {"a page photographed from the side", "photo.jpg", photograph,
-     LONG_COLUMN + LONG_COLUMN, {0.99, 0.98}},
+    {"a page photographed from the side", "photo.jpg", photograph, LONG_COLUMN + LONG_COLUMN, {0.99, 0.98}},
     {"a picture of a screen", "screen.png", screen, join({STORY[0], STORY[3]}), {0.98, 0.92}},
     {"a page of a needle printer", "needles.tif", needles, NEEDLE_TEXT, {0.97, 0.95}},
     {"three pages of a fax", "fax.tif", fax, join({STORY[0], STORY[1], STORY[2]}), {0.97, 0.95}},
@@ -404,8 +414,9 @@ TEST_CASE("a scan becomes a PDF file with its text, which another program finds 
     columns(scan);
     for (const std::string &document : {pdf, text})
         REQUIRE(recognize(scan, document).status == 0);
-    REQUIRE(std::system(("pdftotext -raw '" + pdf + "' '" + folder / "found.txt" + "' && qpdf --check '" + pdf +
-                         "' >/dev/null").c_str()) == 0);
+    REQUIRE(std::system(
+                ("pdftotext -raw '" + pdf + "' '" + folder / "found.txt" + "' && qpdf --check '" + pdf + "' >/dev/null")
+                    .c_str()) == 0);
     CHECK(words_of(contents(folder / "found.txt")) == words_of(contents(text)));
     REQUIRE(recognize(pdf, folder / "again.txt").status == 0);
     CHECK(contents(folder / "again.txt") == contents(text));
@@ -416,8 +427,11 @@ TEST_CASE("an empty page keeps its place in the document")
     const Folder folder;
     columns(folder / "text.tif");
     const std::string scan = folder / "scan.tif", pdf = folder / "scan.pdf";
-    REQUIRE(std::system(("convert '" + folder / "text.tif" + "' -density 300 -units PixelsPerInch \\( -size 2480x3508 "
-                         "xc:white \\) '" + folder / "text.tif" + "' -compress Group4 '" + scan + "'").c_str()) == 0);
+    REQUIRE(std::system(("convert '" + folder / "text.tif" +
+                         "' -density 300 -units PixelsPerInch \\( -size 2480x3508 "
+                         "xc:white \\) '" +
+                         folder / "text.tif" + "' -compress Group4 '" + scan + "'")
+                            .c_str()) == 0);
     REQUIRE(recognize(scan, pdf).status == 0);
     CHECK(std::system(("pdfinfo '" + pdf + "' | grep -q 'Pages: *3$'").c_str()) == 0);
 }
@@ -438,9 +452,10 @@ TEST_CASE("what cannot be done is said, and an older document stays")
     } cases[] = {
         {"no such image", folder / "none.tif", document, "", "No such file"},
         {"an empty image", file("empty.tif", ""), document, "", "is empty"},
-        {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "", "cannot be read as an image"},
-        {"the image itself", folder / "whole.tif", file("link.txt", ""), "ln -sf whole.tif '" + folder / "link.txt" + "'; ",
-         "the image itself"},
+        {"a text", file("letter.tif", "Dear Sir, the image follows by mail."), document, "",
+         "cannot be read as an image"},
+        {"the image itself", folder / "whole.tif", file("link.txt", ""),
+         "ln -sf whole.tif '" + folder / "link.txt" + "'; ", "the image itself"},
         {"a full disk", folder / "whole.tif", document, "trap '' XFSZ; ulimit -f 0; ", ""},
         {"no such folder", folder / "whole.tif", folder / "none/new.txt", "", "cannot be written"},
         {"an unknown kind of document", folder / "whole.tif", folder / "new.docx", "", "new.docx"},

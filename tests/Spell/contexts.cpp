@@ -1,5 +1,3 @@
-#include "dictionaries.h"
-
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -8,6 +6,7 @@
 #include <vector>
 
 #include "Spell/context_verdict.h"
+#include "dictionaries.h"
 #include "page.h"
 
 namespace {
@@ -63,7 +62,7 @@ std::multiset<std::string> suggested_by_program(const std::string &word)
     return words;
 }
 
-}
+} // namespace
 
 TEST_CASE("Handles of spell contexts are given out again, and only open ones are taken")
 {
@@ -99,9 +98,14 @@ TEST_CASE("A context judges words by its language, its private words and its sec
     CHECK(SpellAddWordToPD(handle, codes(u"Qvkit,").data(), 6) == ZOV_OK);
     CHECK(SpellAddWordUD(handle, "Parts", u"Kx42", 0, u"KX 42") == ZOV_OK);
     CHECK(SpellAddWordUD(handle, "Parts", u"XY-(\\d+)", 1, u"No. $1") == ZOV_OK);
-    struct { const char16_t *word; int32_t known; uint32_t inSection; } const cases[] = {
-        {u"house", 1, CHK_FOUND}, {u"(house)", 1, CHK_FOUND}, {u"housse", 0, CHK_NOT_FOUND}, {u"...", 1, CHK_FOUND},
-        {u"QVKIT", 1, CHK_NOT_FOUND}, {u"kx42", 0, CHK_FOUND}, {u"XY-7", 0, CHK_FOUND}, {u"hou\xFFFDse", 0, CHK_NOT_FOUND},
+    struct {
+        const char16_t *word;
+        int32_t known;
+        uint32_t inSection;
+    } const cases[] = {
+        {u"house", 1, CHK_FOUND}, {u"(house)", 1, CHK_FOUND},         {u"housse", 0, CHK_NOT_FOUND},
+        {u"...", 1, CHK_FOUND},   {u"QVKIT", 1, CHK_NOT_FOUND},       {u"kx42", 0, CHK_FOUND},
+        {u"XY-7", 0, CHK_FOUND},  {u"hou\xFFFDse", 0, CHK_NOT_FOUND},
     };
     for (const auto &test : cases) {
         const Codes word = codes(test.word);
@@ -186,7 +190,8 @@ TEST_CASE("Files of a context's dictionaries")
     CHECK(SpellAddWordToPD(handle, Codes(65, 0x2061).data(), 65) == ZOV_SPELL_WORD_REFUSED);
     CHECK(SpellDeleteWordFromPD(handle, codes(u"AB").data(), 2) == ZOV_OK);
     CHECK(SpellDeleteWordFromPD(handle, codes(u"hello.").data(), 6) == ZOV_SPELL_WORD_REFUSED);
-    const std::string saved = wide(codes(u"abc")) + "\r\n" + wide(codes(u"äb")) + "\r\n" + wide(codes(u"hello")) + "\r\n";
+    const std::string saved =
+        wide(codes(u"abc")) + "\r\n" + wide(codes(u"äb")) + "\r\n" + wide(codes(u"hello")) + "\r\n";
     CHECK(SpellSavePD(handle, FILE_NAME) == ZOV_OK);
     CHECK(File::read() == saved);
     CHECK(SpellGetPDState(handle, &changed) == ZOV_OK);
@@ -211,13 +216,23 @@ TEST_CASE("Words of a zone are judged by its own settings")
     Start start;
     const int16_t handle = open_context(0);
     CHECK(SpellAddWordUD(handle, "Parts", u"Kx42", 0, nullptr) == ZOV_OK);
-    auto doubt = [](int32_t, const char16_t *, uint32_t *verdict, void *) -> uint32_t { return *verdict = CHK_NOT_FOUND; };
-    struct { uint32_t control; bool asksHost; const char16_t *word; uint32_t verdict; } const cases[] = {
-        {0, false, u"(kx42)", CHK_FOUND}, {0, false, u"house", CHK_FOUND}, {0, false, u"housse", CHK_NOT_FOUND},
-        {0x20, false, u"kx42", CHK_NOT_FOUND}, {0x20, false, u"Kx42", CHK_FOUND}, {0x100, false, u"(kx42)", CHK_NOT_FOUND},
-        {0x10, false, u"ho use", CHK_FOUND}, {1, false, u"kx42", CHK_FOUND_USER}, {1, false, u"house", CHK_REJECTED},
-        {7, false, u"housse", CHK_NOT_CHECKED}, {7, false, u"...", CHK_FOUND},
-        {0, true, u"kx42", CHK_NOT_FOUND}, {1, true, u"kx42", CHK_FOUND}, {0, true, u"housse", CHK_REJECTED}, {4, true, u"house", CHK_FOUND},
+    auto doubt = [](int32_t, const char16_t *, uint32_t *verdict, void *) -> uint32_t {
+        return *verdict = CHK_NOT_FOUND;
+    };
+    struct {
+        uint32_t control;
+        bool asksHost;
+        const char16_t *word;
+        uint32_t verdict;
+    } const cases[] = {
+        {0, false, u"(kx42)", CHK_FOUND},     {0, false, u"house", CHK_FOUND},
+        {0, false, u"housse", CHK_NOT_FOUND}, {0x20, false, u"kx42", CHK_NOT_FOUND},
+        {0x20, false, u"Kx42", CHK_FOUND},    {0x100, false, u"(kx42)", CHK_NOT_FOUND},
+        {0x10, false, u"ho use", CHK_FOUND},  {1, false, u"kx42", CHK_FOUND_USER},
+        {1, false, u"house", CHK_REJECTED},   {7, false, u"housse", CHK_NOT_CHECKED},
+        {7, false, u"...", CHK_FOUND},        {0, true, u"kx42", CHK_NOT_FOUND},
+        {1, true, u"kx42", CHK_FOUND},        {0, true, u"housse", CHK_REJECTED},
+        {4, true, u"house", CHK_FOUND},
     };
     for (const auto &test : cases) {
         tagZONE zone = {};

@@ -1,10 +1,10 @@
-#include "dictionaries.h"
+#include "Spell/corrections.h"
 
 #include <cstdio>
 #include <fstream>
 
-#include "Spell/corrections.h"
 #include "Spell/suspect_level.h"
+#include "dictionaries.h"
 #include "page.h"
 
 namespace {
@@ -44,7 +44,7 @@ std::u16string text_of(Page &page)
     return text;
 }
 
-}
+} // namespace
 
 TEST_CASE("Readings of a word come in order, few changes first")
 {
@@ -72,17 +72,24 @@ TEST_CASE("Readings of a word come in order, few changes first")
 
 TEST_CASE("The table of confusions is read as it is written")
 {
-    Table file(u"\xFEFF" u"a b\r\nRM_DOT\r\nrn m\r\n rn \t nn\r\nRM_DOT x\r\ncl d \r\nrm_hnr\r\nm rn\nabc d\nx \n");
+    Table file(u"\xFEFF"
+               u"a b\r\nRM_DOT\r\nrn m\r\n rn \t nn\r\nRM_DOT x\r\ncl d \r\nrm_hnr\r\nm rn\nabc d\nx \n");
     spell::Confusions table;
     REQUIRE(table.load(Table::NAME) == ZOV_OK);
-    struct { int32_t section; const char16_t *read; std::vector<std::u16string> meant; } const cases[] = {
-        {0, u"a", {u"b"}}, {RM_DOT, u"rn", {u"m", u"nn"}}, {RM_DOT, u"cl", {u"d "}}, {6, u"m", {u"rn"}}, {6, u"x", {}}, {0, u"rn", {}},
+    struct {
+        int32_t section;
+        const char16_t *read;
+        std::vector<std::u16string> meant;
+    } const cases[] = {
+        {0, u"a", {u"b"}}, {RM_DOT, u"rn", {u"m", u"nn"}}, {RM_DOT, u"cl", {u"d "}}, {6, u"m", {u"rn"}}, {6, u"x", {}},
+        {0, u"rn", {}},
     };
     for (const auto &test : cases) {
         const std::vector<std::u16string> *meant = table.meant(test.section, test.read);
         CHECK((meant ? *meant : std::vector<std::u16string>()) == test.meant);
     }
-    Table swapped(u"\xFFFE" u"a b\r\n");
+    Table swapped(u"\xFFFE"
+                  u"a b\r\n");
     CHECK(table.load(Table::NAME) == ZOV_SPELL_CHARACTER);
     CHECK(table.load("no such file") == ZOV_SPELL_OPEN);
 }
@@ -95,7 +102,9 @@ TEST_CASE("Misread words of a page are corrected, and lose nothing of their line
     SpellEnable(1);
     spell::load_confusions(Table::NAME);
 
-    Page page(u"a srnall tliing to leam\nhou\xFFFD" u"e on the farrn\nZrnall tbe mountaln\nwrogn", zone_to_correct());
+    Page page(u"a srnall tliing to leam\nhou\xFFFD"
+              u"e on the farrn\nZrnall tbe mountaln\nwrogn",
+              zone_to_correct());
     int32_t count;
     LETTER *letters = page.image().GetText(&count);
     ChkMarkWordEnds(letters, uint32_t(count));
@@ -120,7 +129,11 @@ TEST_CASE("Only what a zone allows is corrected, and a host can stop the work")
 {
     Start start;
     Table file(u"\xFEFFRM_OMNIFONT_KEL\r\nrn m\r\n");
-    struct { char switches; uint32_t control, language; const char16_t *text, *corrected, *suspects; } const cases[] = {
+    struct {
+        char switches;
+        uint32_t control, language;
+        const char16_t *text, *corrected, *suspects;
+    } const cases[] = {
         {0, 0, 0, u"a srnall one", u"a srnall one\n", u""},
         {1, 0, 0, u"a srnall one", u"a srnall one\n", u"srnall "},
         {3, 0x80, 0, u"a srnall one", u"a srnall one\n", u"srnall "},
@@ -159,15 +172,15 @@ TEST_CASE("The suspect level chooses the marks that stay")
 {
     // A letter's marks: W suspect word, L suspect letter, D doubtful, C changed, O outside its set; the last row has a
     // changed letter in its word.
-    struct { const char *marks; bool inDoubtfulWord; const char *kept[5]; } const cases[] = {
-        {"", false, {"", "", "", "", ""}},
-        {"L", false, {"", "", "", "", "L"}},
-        {"W", false, {"", "", "W", "W", "W"}},
-        {"WL", false, {"", "L", "WL", "WL", "WL"}},
-        {"WD", true, {"", "L", "WL", "WL", "WL"}},
-        {"WC", true, {"", "", "WL", "WL", "WL"}},
-        {"O", false, {"", "", "", "", "L"}},
-        {"WO", false, {"", "L", "WL", "WL", "WL"}},
+    struct {
+        const char *marks;
+        bool inDoubtfulWord;
+        const char *kept[5];
+    } const cases[] = {
+        {"", false, {"", "", "", "", ""}},         {"L", false, {"", "", "", "", "L"}},
+        {"W", false, {"", "", "W", "W", "W"}},     {"WL", false, {"", "L", "WL", "WL", "WL"}},
+        {"WD", true, {"", "L", "WL", "WL", "WL"}}, {"WC", true, {"", "", "WL", "WL", "WL"}},
+        {"O", false, {"", "", "", "", "L"}},       {"WO", false, {"", "L", "WL", "WL", "WL"}},
         {"L", true, {"", "", "", "L", "L"}},
     };
     for (const auto &test : cases)
@@ -181,7 +194,8 @@ TEST_CASE("The suspect level chooses the marks that stay")
             word[1].origin = test.inDoubtfulWord ? LETTER_ORIGIN_CHANGED : 0;
             word[1].ends = LETTER_END_WORD;
             spell::apply_suspect_level(word, level, true);
-            const std::string kept = (word[0].doubt & LETTER_DOUBT_WORD ? "W"s : ""s) + (word[0].doubt & LETTER_DOUBT_SUSPECT ? "L" : "");
+            const std::string kept =
+                (word[0].doubt & LETTER_DOUBT_WORD ? "W"s : ""s) + (word[0].doubt & LETTER_DOUBT_SUSPECT ? "L" : "");
             CAPTURE(marks);
             CAPTURE(level);
             CHECK(kept == test.kept[level]);

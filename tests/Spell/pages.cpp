@@ -1,6 +1,5 @@
-#include <doctest/doctest.h>
-
 #include <cstdio>
+#include <doctest/doctest.h>
 #include <fstream>
 
 #include "dictionaries.h"
@@ -37,12 +36,16 @@ std::string misspelt(const std::string &dictionary, const std::u16string &text)
     return words;
 }
 
-}
+} // namespace
 
 TEST_CASE("Pages are judged as the spelling program judges their text")
 {
     Start start;
-    struct { const char *dictionary; int32_t language; const char16_t *text; } const cases[] = {
+    struct {
+        const char *dictionary;
+        int32_t language;
+        const char16_t *text;
+    } const cases[] = {
         {"en_US", 0,
          u"The quick brown fox (a clever one) jumps over the lazzy dog, doesn't it?\n"
          u"\"Well-known\" and well-knwon words, some of them di-\n"
@@ -69,8 +72,12 @@ TEST_CASE("A page keeps none of the settings of the one before")
 {
     Start start;
     Check check({"en_US"});
-    auto reject = [](int32_t, const char16_t *, uint32_t *verdict, void *) -> uint32_t { return *verdict = CHK_REJECTED; };
-    auto count = [](int32_t, const char16_t *, uint32_t *, void *data) -> uint32_t { return ++*static_cast<int *>(data); };
+    auto reject = [](int32_t, const char16_t *, uint32_t *verdict, void *) -> uint32_t {
+        return *verdict = CHK_REJECTED;
+    };
+    auto count = [](int32_t, const char16_t *, uint32_t *, void *data) -> uint32_t {
+        return ++*static_cast<int *>(data);
+    };
     int asked = 0;
 
     tagZONE strict = {};

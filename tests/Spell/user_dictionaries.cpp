@@ -1,5 +1,3 @@
-#include "dictionaries.h"
-
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -7,6 +5,7 @@
 #include <thread>
 #include <vector>
 
+#include "dictionaries.h"
 #include "page.h"
 #include "zovcore.h"
 
@@ -59,17 +58,22 @@ std::u16string words(HDICT dictionary)
     return all;
 }
 
-const std::string OLD_HEADER = "Morvandel internal user dictionary\n\r", HEADER = "Hollbeck internal user dictionary \n\r";
+const std::string OLD_HEADER = "Morvandel internal user dictionary\n\r",
+                  HEADER = "Hollbeck internal user dictionary \n\r";
 const std::string PARTS = "Parts\r\n"s + "\7\0\0\0"s + wide(u"Kx42\0"s) + "\0\0\0\0"s + wide(u"\0"s) +
                           wide(u"[A-Z]{2}-(\\d+)\0"s) + "\1\0\0\0"s + wide(u"No. $1\0"s) + wide(u"(open\0"s) +
                           "\1\0\0\0"s + wide(u"\0"s) + "\r\n\t\t";
 
-}
+} // namespace
 
 TEST_CASE("Files of other programs are read in every form, with both line ends")
 {
     Start start;
-    struct { std::string content; const char *codeSet; const char16_t *words; } const cases[] = {
+    struct {
+        std::string content;
+        const char *codeSet;
+        const char16_t *words;
+    } const cases[] = {
         {OLD_HEADER + PARTS, nullptr, u"Kx42|[A-Z]{2}-(\\d+)|(open/"},
         {HEADER + PARTS + PARTS.substr(0, 30), nullptr, u"Kx42|[A-Z]{2}-(\\d+)|(open/Kx42/"},
         {"zeta\r\nAlpha\r\n\r\nalpha\r\nzeta", nullptr, u"Alpha|alpha|zeta/"},
@@ -81,7 +85,8 @@ TEST_CASE("Files of other programs are read in every form, with both line ends")
         {wide(u"\xFEFFдом\r\ncafé\r\n"), nullptr, u"café|дом/"},
         {wide(u"дом\ncafé"), nullptr, u"café|дом/"},
         {"\x61\x20\x62\x20\r\n\x63\x20", nullptr, u"ab|c/"}, // internal codes
-        {std::string(70, 'x') + "\nnext\n", nullptr, u"next|xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx/"},
+        {std::string(70, 'x') + "\nnext\n", nullptr,
+         u"next|xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx/"},
         {"", nullptr, u""},
     };
     for (const auto &test : cases) {
@@ -107,7 +112,11 @@ TEST_CASE("What is saved is what other programs read, and nothing of the file is
     CHECK(ChkSaveUD(dictionary, "no such folder/file", 0, nullptr) != ZOV_OK);
     CHECK(File::read() == HEADER + PARTS);
 
-    struct { uint32_t format; const char *codeSet; std::string content; } const cases[] = {
+    struct {
+        uint32_t format;
+        const char *codeSet;
+        std::string content;
+    } const cases[] = {
         {3, nullptr, "caf\xC3\xA9\r\nzeta\r\n"},
         {1, nullptr, "caf\xE9\r\nzeta\r\n"},
         {2, nullptr, wide(u"café\r\nzeta\r\n")},
@@ -128,10 +137,19 @@ TEST_CASE("Words are added, found in any case, replaced and deleted")
     HDICT dictionary;
     REQUIRE(ChkLoadUserDict(nullptr, &dictionary, nullptr) == ZOV_OK);
     uint32_t verdict, replaced, changed;
-    struct { const char16_t *word; uint32_t attributes; ZOVERR result; } const added[] = {
-        {u"colour", 0, ZOV_OK}, {u"Colour", 0, ZOV_OK}, {u"colour", 0, ZOV_SPELL_WORD_PRESENT},
-        {u"colour", 1, ZOV_OK}, {u"", 0, ZOV_SPELL_WORD_REFUSED}, {u"(open", 1, ZOV_SPELL_PATTERN},
-        {u"(a+)+b", 1, ZOV_OK}, {u"№\\d+", 1, ZOV_OK},
+    struct {
+        const char16_t *word;
+        uint32_t attributes;
+        ZOVERR result;
+    } const added[] = {
+        {u"colour", 0, ZOV_OK},
+        {u"Colour", 0, ZOV_OK},
+        {u"colour", 0, ZOV_SPELL_WORD_PRESENT},
+        {u"colour", 1, ZOV_OK},
+        {u"", 0, ZOV_SPELL_WORD_REFUSED},
+        {u"(open", 1, ZOV_SPELL_PATTERN},
+        {u"(a+)+b", 1, ZOV_OK},
+        {u"№\\d+", 1, ZOV_OK},
     };
     for (auto [word, attributes, result] : added)
         CHECK(ChkAddUDWord(dictionary, nullptr, word, attributes) == result);
@@ -144,8 +162,13 @@ TEST_CASE("Words are added, found in any case, replaced and deleted")
     ChkIsUDChanged(dictionary, &changed);
     CHECK(changed == 1);
 
-    struct { const char16_t *word; uint32_t verdict; } const checks[] = {
-        {u"COLOUR", CHK_FOUND_USER}, {u"№42", CHK_FOUND}, {u"№42x", CHK_REJECTED},
+    struct {
+        const char16_t *word;
+        uint32_t verdict;
+    } const checks[] = {
+        {u"COLOUR", CHK_FOUND_USER},
+        {u"№42", CHK_FOUND},
+        {u"№42x", CHK_REJECTED},
         {u"aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa", CHK_REJECTED},
     };
     for (auto [word, expected] : checks) {
@@ -224,10 +247,19 @@ TEST_CASE("A section of the dictionary in use, and the language, answer together
 {
     Start start;
     File file(HEADER + PARTS);
-    struct { int32_t language; const char *file, *section; const char16_t *word; ZOVERR result; uint32_t verdict; } const cases[] = {
-        {-1, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND_USER}, {-1, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_REJECTED},
-        {0, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND},       {0, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_FOUND},
-        {0, FILE_NAME, "Parts", u"housse", ZOV_OK, CHK_NOT_FOUND}, {-1, nullptr, "Parts", u"house", ZOV_OK, CHK_NOT_CHECKED},
+    struct {
+        int32_t language;
+        const char *file, *section;
+        const char16_t *word;
+        ZOVERR result;
+        uint32_t verdict;
+    } const cases[] = {
+        {-1, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND_USER},
+        {-1, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_REJECTED},
+        {0, FILE_NAME, "Parts", u"kx42", ZOV_OK, CHK_FOUND},
+        {0, FILE_NAME, nullptr, u"house", ZOV_OK, CHK_FOUND},
+        {0, FILE_NAME, "Parts", u"housse", ZOV_OK, CHK_NOT_FOUND},
+        {-1, nullptr, "Parts", u"house", ZOV_OK, CHK_NOT_CHECKED},
         {0, FILE_NAME, "None", u"house", ZOV_SPELL_SECTION, CHK_NOT_CHECKED},
     };
     for (const auto &test : cases) {

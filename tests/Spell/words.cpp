@@ -1,10 +1,9 @@
-#include "dictionaries.h"
-
 #include <fstream>
 #include <thread>
 #include <vector>
 
 #include "Spell/zone_verdict.h"
+#include "dictionaries.h"
 #include "ocr.h"
 #include "page.h"
 #include "zovcore.h"
@@ -37,15 +36,19 @@ struct TradeDictionary {
     }
 };
 
-}
+} // namespace
 
 TEST_CASE("Single words")
 {
     Start start;
     Check check({"en_US"});
-    struct { const char16_t *word; uint32_t verdict; } const cases[] = {
-        {u"house", CHK_FOUND}, {u"housse", CHK_NOT_FOUND}, {u"House", CHK_FOUND}, {u"maison", CHK_NOT_FOUND},
-        {u"дом", CHK_NOT_FOUND}, {u"hou\xFFFDse", CHK_NOT_FOUND}, {u"(house)", CHK_NOT_FOUND},
+    struct {
+        const char16_t *word;
+        uint32_t verdict;
+    } const cases[] = {
+        {u"house", CHK_FOUND},       {u"housse", CHK_NOT_FOUND}, {u"House", CHK_FOUND},
+        {u"maison", CHK_NOT_FOUND},  {u"дом", CHK_NOT_FOUND},    {u"hou\xFFFDse", CHK_NOT_FOUND},
+        {u"(house)", CHK_NOT_FOUND},
     };
     for (auto [word, expected] : cases)
         CHECK(verdict(check, word) == expected);
@@ -139,7 +142,9 @@ TEST_CASE("The host's callback and the dictionaries decide together")
 {
     constexpr uint32_t ANSWERS[][5] = {
         // callback rejects, not found, not checked, found, found for good; rows: dictionaries answer 1, 2, 3
-        {0, 0, 1, 1, 3}, {0, 0, 2, 1, 3}, {0, 3, 3, 3, 4},
+        {0, 0, 1, 1, 3},
+        {0, 0, 2, 1, 3},
+        {0, 3, 3, 3, 4},
     };
     for (uint32_t dictionaries = 1; dictionaries <= 3; ++dictionaries)
         for (uint32_t callback = 0; callback <= 4; ++callback)

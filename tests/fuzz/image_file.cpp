@@ -1,9 +1,8 @@
 // Loads the pages of invented files of one type. The sanitizers, the time and the memory say whether that went well.
 
-#include <zlib.h>
-
 #include <algorithm>
 #include <string>
+#include <zlib.h>
 
 #include "IMF/formats.h"
 #include "IMF/pages.h"

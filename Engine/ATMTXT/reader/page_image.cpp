@@ -111,7 +111,8 @@ ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPe
     ZOVERR code = ImfLoadPage(file.c_str(), number, &loaded);
     if (!loaded)
         return code;
-    code = prepare(loaded, page, bitsPerPixel); // a damaged page comes as far as it could be read, as it did for recognition
+    code = prepare(loaded, page,
+                   bitsPerPixel); // a damaged page comes as far as it could be read, as it did for recognition
     if (code == ZOV_OK)
         *image = loaded;
     else

@@ -2,8 +2,8 @@
 //
 // Blocks that have only each other above and below form chains. A chain is cut where the text beside it reaches into it,
 // and of what remains the longest run with one common alignment becomes a column.
-#include <cstddef>
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 
 #include "DECOMP/letters/text_page.h"

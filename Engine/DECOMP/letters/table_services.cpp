@@ -237,7 +237,8 @@ int32_t FindGriddedTables(HIMG handle, const RECT *area, tagZOVLINE **horizontal
                check_code(DecompSearchLines(handle, area, horizontal, horizontalCount, vertical, verticalCount));
                check_code(
                    DecompFindGriddedTables(handle, area, *horizontal, *horizontalCount, *vertical, *verticalCount));
-               const CImage &zoned = image.GetGray() ? *image.GetGray() : image; // what a black-and-white page was made of
+               const CImage &zoned =
+                   image.GetGray() ? *image.GetGray() : image; // what a black-and-white page was made of
                for (int i = 0; i < zoned.ZoneCount(); ++i)
                    check_code(DecompLocateTable(handle, i, 1));
                return ZOV_OK;

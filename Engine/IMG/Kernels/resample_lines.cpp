@@ -58,9 +58,8 @@ void merge_equal_groups(bits::Writer &writer, const bits::Window &window, uint64
 void fill(uint8_t *line, int32_t from, int32_t to, bool black)
 {
     const auto edge = [=](uint8_t &byte, uint8_t mask) { byte = uint8_t(black ? byte | mask : byte & ~mask); };
-    bits::for_span(line, from, to, edge, [=](uint8_t *bytes, ptrdiff_t size) {
-        std::fill_n(bytes, size, black ? 0xFF : 0);
-    });
+    bits::for_span(line, from, to, edge,
+                   [=](uint8_t *bytes, ptrdiff_t size) { std::fill_n(bytes, size, black ? 0xFF : 0); });
 }
 
 // Calls use(start, end) for the runs of black among `width` pixels from srcX on: most of a page is white.
@@ -87,16 +86,15 @@ void each_run(const bits::Window &window, int32_t srcX, int32_t width, uint64_t 
 
 // Groups of any size, which differ by one pixel; group k ends at the rounded place (k + 1) * srcWidth / dstWidth. Each run of
 // black colours the groups that it touches.
-void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Window &window, int32_t srcX, int32_t srcWidth,
-                  uint64_t flip)
+void merge_groups(uint8_t *dst, int32_t dstX, int32_t dstWidth, const bits::Window &window, int32_t srcX,
+                  int32_t srcWidth, uint64_t flip)
 {
     const auto group_at = [=](int32_t x) {
         return dstX + int32_t((int64_t{dstWidth} * (2 * int64_t{x} + 1) - 1) / (2 * int64_t{srcWidth}));
     };
     fill(dst, dstX, dstX + dstWidth, flip != 0);
-    each_run(window, srcX, srcWidth, flip, [&](int32_t start, int32_t end) {
-        fill(dst, group_at(start), group_at(end - 1) + 1, flip == 0);
-    });
+    each_run(window, srcX, srcWidth, flip,
+             [&](int32_t start, int32_t end) { fill(dst, group_at(start), group_at(end - 1) + 1, flip == 0); });
 }
 
 // Pixel k ends at the rounded place (k + 1) * dstWidth / srcWidth.

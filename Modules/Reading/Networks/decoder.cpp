@@ -106,10 +106,10 @@ private:
     std::array<std::vector<int>, 3> ranked_; // codes: the two likeliest and none, the next ones, the rest
     std::vector<uint8_t> groups_;            // where each code is
     int best_ = -1, second_ = -1;
-    std::vector<Beam> beams_;            // of the step
-    std::array<Node, THENS> wordStarts_; // the likeliest; without a code there is none
-    std::vector<From> last_;             // the ways so far
-    std::vector<Node> nodes_;            // of all steps before
+    std::vector<Beam> beams_;                // of the step
+    std::array<Node, THENS> wordStarts_;     // the likeliest; without a code there is none
+    std::vector<From> last_;                 // the ways so far
+    std::vector<Node> nodes_;                // of all steps before
     std::vector<WordPlace> places_, before_; // those of one step, while places are added
 };
 

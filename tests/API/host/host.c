@@ -19,12 +19,12 @@ static void check(int good, const char *what)
 static int32_t try_again(int32_t spare) { return spare == 0; }
 
 /* Each function under its own name and type. */
-#define BIND(name) \
-    __typeof__(name) *host_##name; \
-    *(void **)&host_##name = dlsym(library, #name); \
-    if (!host_##name) { \
-        printf("missing: %s\n", #name); \
-        return 1; \
+#define BIND(name)                                                                                                     \
+    __typeof__(name) *host_##name;                                                                                     \
+    *(void **)&host_##name = dlsym(library, #name);                                                                    \
+    if (!host_##name) {                                                                                                \
+        printf("missing: %s\n", #name);                                                                                \
+        return 1;                                                                                                      \
     }
 
 int main(int count, char **arguments)
@@ -34,11 +34,12 @@ int main(int count, char **arguments)
         printf("%s\n", count > 1 ? dlerror() : "name the library");
         return 1;
     }
-    BIND(ZovInit) BIND(ZovQuit) BIND(ZovGetVersion) BIND(ZovGetHomePath) BIND(ZovGetModulesInfo)
-    BIND(ZovOpen) BIND(ZovWriteString) BIND(ZovSeek) BIND(ZovRead) BIND(ZovClose) BIND(ZovRemove)
-    BIND(ZovGetTmpFileName) BIND(ZovGetLastError) BIND(ZovSetErrorCallback) BIND(ZovLoadImg)
+    BIND(ZovInit)
+    BIND(ZovQuit) BIND(ZovGetVersion) BIND(ZovGetHomePath) BIND(ZovGetModulesInfo) BIND(ZovOpen) BIND(ZovWriteString)
+        BIND(ZovSeek) BIND(ZovRead) BIND(ZovClose) BIND(ZovRemove) BIND(ZovGetTmpFileName) BIND(ZovGetLastError)
+            BIND(ZovSetErrorCallback) BIND(ZovLoadImg)
 
-    HIMG image = NULL;
+                HIMG image = NULL;
     check(host_ZovLoadImg(&image) == ZOV_ALREADY_INIT, "loading before the start");
 
     ZOVERR started = host_ZovInit(0);

@@ -13,27 +13,27 @@
 
 #include "zovapi.h"
 
-#define BIND(name) \
-    __typeof__(name) *host_##name; \
-    *(void **)&host_##name = dlsym(library, #name); \
-    if (!host_##name) { \
-        printf("missing: %s\n", #name); \
-        return 1; \
+#define BIND(name)                                                                                                     \
+    __typeof__(name) *host_##name;                                                                                     \
+    *(void **)&host_##name = dlsym(library, #name);                                                                    \
+    if (!host_##name) {                                                                                                \
+        printf("missing: %s\n", #name);                                                                                \
+        return 1;                                                                                                      \
     }
-#define EXPECT(call) \
-    do { \
-        const ZOVERR code = call; \
-        if (code != ZOV_OK) { \
-            printf("%s answers %u\n", #call, (unsigned)code); \
-            return 1; \
-        } \
+#define EXPECT(call)                                                                                                   \
+    do {                                                                                                               \
+        const ZOVERR code = call;                                                                                      \
+        if (code != ZOV_OK) {                                                                                          \
+            printf("%s answers %u\n", #call, (unsigned)code);                                                          \
+            return 1;                                                                                                  \
+        }                                                                                                              \
     } while (0)
 
 static int read_page(void *library, const char *picture, const char *expected)
 {
-    BIND(ZovLoadImgFilePage) BIND(ZovPreprocessImg) BIND(ZovLocateZones) BIND(ZovRecognize) BIND(ZovGetLetters)
-    BIND(ZovFreeLetters) BIND(ZovFreeImg)
-    HIMG image;
+    BIND(ZovLoadImgFilePage)
+    BIND(ZovPreprocessImg) BIND(ZovLocateZones) BIND(ZovRecognize) BIND(ZovGetLetters) BIND(ZovFreeLetters)
+        BIND(ZovFreeImg) HIMG image;
     EXPECT(host_ZovLoadImgFilePage(picture, 0, &image));
     EXPECT(host_ZovPreprocessImg(image));
     EXPECT(host_ZovLocateZones(image, NULL));
@@ -159,15 +159,15 @@ int main(int count, char **arguments)
         printf("%s\n", count == 4 ? dlerror() : "name the library, a picture and its text");
         return 1;
     }
-    BIND(ZovInit) BIND(ZovSetImgSource) BIND(ZovQuit)
-    int failures = CHILDREN_CAN_ALLOCATE ? read_in_child_of_start(library, arguments[2], arguments[3]) : 0;
+    BIND(ZovInit)
+    BIND(ZovSetImgSource) BIND(ZovQuit) int failures =
+        CHILDREN_CAN_ALLOCATE ? read_in_child_of_start(library, arguments[2], arguments[3]) : 0;
     const ZOVERR started = host_ZovInit(0);
     if (started != ZOV_OK && started != ZOV_INIT_WARNING && started != ZOV_ALREADY_INIT)
         return 1;
     EXPECT(host_ZovSetImgSource(IMG_SOURCE_FILE));
     failures += read_in_child(library, arguments[2], arguments[3], 0) + /* while models are being loaded */
-                read_page(library, arguments[2], arguments[3]) +
-                read_in_child(library, arguments[2], arguments[3], 1) +
+                read_page(library, arguments[2], arguments[3]) + read_in_child(library, arguments[2], arguments[3], 1) +
                 read_in_child_meanwhile(library, arguments[2], arguments[3]);
     EXPECT(host_ZovQuit());
     return failures != 0;
