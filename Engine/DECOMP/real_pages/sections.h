@@ -8,7 +8,7 @@
 namespace decomp {
 
 struct SectionEnd {
-    RECT line{};        // across the texts
+    RECT line{};          // across the texts
     bool columns = false; // side by side above it and below it: an alley between them goes on
 };
 

@@ -35,8 +35,9 @@ int main(int count, char **arguments)
         return 1;
     }
     BIND(ZovInit)
-    BIND(ZovQuit) BIND(ZovGetVersion) BIND(ZovGetHomePath) BIND(ZovGetModulesInfo) BIND(ZovOpen) BIND(ZovWriteString)
-        BIND(ZovSeek) BIND(ZovRead) BIND(ZovClose) BIND(ZovRemove) BIND(ZovGetTmpFileName) BIND(ZovGetLastError)
+    BIND(ZovQuit)
+    BIND(ZovGetVersion) BIND(ZovGetHomePath) BIND(ZovGetModulesInfo) BIND(ZovOpen) BIND(ZovWriteString) BIND(ZovSeek)
+        BIND(ZovRead) BIND(ZovClose) BIND(ZovRemove) BIND(ZovGetTmpFileName) BIND(ZovGetLastError)
             BIND(ZovSetErrorCallback) BIND(ZovLoadImg)
 
                 HIMG image = NULL;

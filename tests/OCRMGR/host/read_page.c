@@ -32,8 +32,8 @@
 static int read_page(void *library, const char *picture, const char *expected)
 {
     BIND(ZovLoadImgFilePage)
-    BIND(ZovPreprocessImg) BIND(ZovLocateZones) BIND(ZovRecognize) BIND(ZovGetLetters) BIND(ZovFreeLetters)
-        BIND(ZovFreeImg) HIMG image;
+    BIND(ZovPreprocessImg)
+    BIND(ZovLocateZones) BIND(ZovRecognize) BIND(ZovGetLetters) BIND(ZovFreeLetters) BIND(ZovFreeImg) HIMG image;
     EXPECT(host_ZovLoadImgFilePage(picture, 0, &image));
     EXPECT(host_ZovPreprocessImg(image));
     EXPECT(host_ZovLocateZones(image, NULL));
@@ -160,7 +160,8 @@ int main(int count, char **arguments)
         return 1;
     }
     BIND(ZovInit)
-    BIND(ZovSetImgSource) BIND(ZovQuit) int failures =
+    BIND(ZovSetImgSource)
+    BIND(ZovQuit) int failures =
         CHILDREN_CAN_ALLOCATE ? read_in_child_of_start(library, arguments[2], arguments[3]) : 0;
     const ZOVERR started = host_ZovInit(0);
     if (started != ZOV_OK && started != ZOV_INIT_WARNING && started != ZOV_ALREADY_INIT)
