@@ -359,12 +359,9 @@ int height_of_writing(Pix *ink, const Piece &line, int resolution)
 
 // A digit may hide one end of the line: that above the boxes shows it, then.
 std::optional<Lattice> find_lattice_on(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int thickness,
-                                       int resolution)
+                                       float greatestPitch, int resolution)
 {
     constexpr int BEYOND = 4;
-    constexpr float WIDEST = 1.4f; // of a box's height
-    const float greatestPitch =
-        std::min(GREATEST_PITCH * float(resolution), WIDEST * float(height_of_writing(ink, line, resolution)));
     std::optional<Lattice> best;
     for (const Piece &other : lines) {
         const int height = line.y - other.y;
@@ -486,12 +483,14 @@ void erase_line(Pix *ink, Point at, Point step, int length, int thickness)
         CLEAR_DATA_BIT(pixGetData(ink) + ptrdiff_t(point.y) * pixGetWpl(ink), point.x);
 }
 
-std::optional<PrintedRow> row_on_line(Pix *ink, const std::vector<Piece> &lines, const Piece &line, int resolution)
+std::optional<PrintedRow> row_on_line(Pix *ink, const std::vector<Piece> &lines, const Piece &line, float greatestPitch,
+                                      int resolution)
 {
     const int thickness = thickness_of(ink, line, resolution), foot = line.y - thickness / 2 - 1;
     if (thickness > pixels(PRINTED, resolution))
         return std::nullopt;
-    const std::optional<Lattice> lattice = find_lattice_on(ink, lines, line, thickness, resolution);
+    const std::optional<Lattice> lattice = find_lattice_on(
+        ink, lines, line, thickness, std::min(GREATEST_PITCH * float(resolution), greatestPitch), resolution);
     if (!lattice)
         return std::nullopt;
     std::vector<int> tops;
@@ -507,6 +506,18 @@ std::optional<PrintedRow> row_on_line(Pix *ink, const std::vector<Piece> &lines,
     if (!row.isClosed && (!are_even(tops, resolution) || goes_on_below(ink, row, resolution)))
         return std::nullopt;
     return row;
+}
+
+// Small writing leaves wide places in a comb. One that is seen in part would hide what stands beside it.
+std::optional<PrintedRow> narrowest_row_on_line(Pix *ink, const std::vector<Piece> &lines, const Piece &line,
+                                                int resolution)
+{
+    constexpr float WIDE = 1.4f, WIDEST = 1.8f; // of the writing's height
+    const float height = float(height_of_writing(ink, line, resolution));
+    if (std::optional<PrintedRow> row = row_on_line(ink, lines, line, WIDE * height, resolution))
+        return row;
+    std::optional<PrintedRow> row = row_on_line(ink, lines, line, WIDEST * height, resolution);
+    return row && !row->isClosed && !is_written_beside(ink, *row) ? row : std::nullopt;
 }
 
 } // namespace
@@ -547,7 +558,7 @@ std::vector<PrintedRow> find_printed_rows(Pix *ink, int resolution)
     std::vector<Piece> lines = find_level_lines(ink, resolution);
     std::vector<PrintedRow> rows;
     const auto add_row = [&](const Piece &line) {
-        if (const std::optional<PrintedRow> row = row_on_line(ink, lines, line, resolution))
+        if (const std::optional<PrintedRow> row = narrowest_row_on_line(ink, lines, line, resolution))
             rows.push_back(*row);
     };
     for (const Piece &line : lines)

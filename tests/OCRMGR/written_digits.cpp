@@ -121,9 +121,9 @@ TEST_CASE("digits of people that the engine never saw")
         Hand hand;
         Print print;
         int pitch;
-    } cases[] = {{EUROPEAN, Print::BOXES, 75},    {EUROPEAN, Print::NOTHING, 75}, {AMERICAN, Print::BOXES, 75},
-                 {AMERICAN, Print::NOTHING, 40},  {AMERICAN, Print::APART, 75},   {AMERICAN, Print::COMB, 75},
-                 {EUROPEAN, Print::TALL_COMB, 75}};
+    } cases[] = {{EUROPEAN, Print::BOXES, 75},     {EUROPEAN, Print::NOTHING, 75}, {AMERICAN, Print::BOXES, 75},
+                 {AMERICAN, Print::NOTHING, 40},   {AMERICAN, Print::APART, 75},   {AMERICAN, Print::COMB, 75},
+                 {EUROPEAN, Print::TALL_COMB, 75}, {AMERICAN, Print::COMB, 100}};
     int right = 0, all = 0;
     for (const auto &c : cases) {
         CAPTURE(c.hand);
