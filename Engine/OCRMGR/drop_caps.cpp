@@ -6,10 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "Ground/guard.h"
-#include "IMG/registry.h"
+#include "OCRMGR/letter_marks.h"
 #include "chr.h"
-#include "img.h"
 #include "ocr.h"
 
 namespace {
@@ -179,19 +177,12 @@ void mark_tall_initial(const Line &line, const Line *before)
 
 ZOVERR FlagDropCapLetters(HIMG handle)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    const CImage *image = turn.image();
-    if (!image)
-        return turn.refusal();
-    return guarded([&] {
-        int32_t count = 0;
-        LETTER *letters = image->GetText(&count);
-        for (Letters rest(letters, letters ? size_t(count) : 0); !rest.empty();) {
+    return mark_letters(handle, [](Letters rest, const CImage &) {
+        while (!rest.empty()) {
             const std::vector<Line> lines = take_zone(rest);
             for (size_t i = 0; i + 1 < lines.size(); ++i) // a zone's last line has nothing to reach into
                 if (!mark_drop_cap(lines[i], std::span(lines).subspan(i + 1)))
                     mark_tall_initial(lines[i], i ? &lines[i - 1] : nullptr);
         }
-        return ZOV_OK;
     });
 }

@@ -9,10 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "Ground/guard.h"
-#include "IMG/registry.h"
+#include "OCRMGR/letter_marks.h"
 #include "chr.h"
-#include "img.h"
 #include "ocr.h"
 
 namespace {
@@ -219,15 +217,6 @@ private:
 
 ZOVERR FlagIndexLetters(HIMG handle)
 {
-    const ImageTurn turn(handle, PageUse::CHANGES);
-    const CImage *image = turn.image();
-    if (!image)
-        return turn.refusal();
-    return guarded([&] {
-        int32_t count = 0;
-        LETTER *letters = image->GetText(&count);
-        if (letters && count > 0)
-            Marker(image->YRes()).mark({letters, size_t(count)});
-        return ZOV_OK;
-    });
+    return mark_letters(handle,
+                        [](std::span<LETTER> letters, const CImage &image) { Marker(image.YRes()).mark(letters); });
 }

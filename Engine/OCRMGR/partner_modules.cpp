@@ -7,6 +7,15 @@
 #include "OCRMGR/zone_roles.h"
 #include "Platform/library.h"
 
+namespace {
+
+ZOVERR refusal_of(const CImage *image)
+{
+    return !image ? ZOV_IMG_HANDLE : image->ZoneCount() == 0 ? ZOV_OCR_NO_ZONES : ZOV_OK;
+}
+
+} // namespace
+
 ZOVERR PartnerModule::start_up()
 {
     if (loaded_)
@@ -67,10 +76,8 @@ ZOVERR OTovan::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_FN 
     if (!loaded_)
         return last_error();
     CImage *image = CImage::CheckHandle(handle);
-    if (!image)
-        return ZOV_IMG_HANDLE;
-    if (image->ZoneCount() == 0)
-        return ZOV_OCR_NO_ZONES;
+    if (const ZOVERR refusal = refusal_of(image))
+        return refusal;
     ZoneRoles roles(*image);
     ZOVERR code = ZOV_OK;
     for (int32_t method : identity().fillingMethods) {
@@ -113,10 +120,8 @@ ZOVERR OGlimrok::recognize(HIMG handle, STATISTIC *statistics, ENGINE_PROGRESS_F
     if (!loaded_)
         return last_error();
     CImage *image = CImage::CheckHandle(handle);
-    if (!image)
-        return ZOV_IMG_HANDLE;
-    if (image->ZoneCount() == 0)
-        return ZOV_OCR_NO_ZONES;
+    if (const ZOVERR refusal = refusal_of(image))
+        return refusal;
     const auto by_needles = [](int32_t method) { return method == FM_DOT9 || method == FM_DOT24; };
     needles |= by_needles(recognitionSettings.defaultMethod);
     ZoneRoles roles(*image);
