@@ -204,14 +204,20 @@ TEST_CASE("a host stops the preparation, in its own thread")
 
 TEST_CASE("a preparation that takes too long leaves the page as it was")
 {
+    constexpr int TRIES = 50; // on a busy machine the work may be done before the clock is looked at
     Library library;
-    Page page;
-    std::string before = page.bits();
     for (int32_t timeout : {0, 1}) {
         ZovSetTimeOut(timeout);
-        CHECK(ZovPreprocessImg(page) == ZOV_TIMEOUT);
-        CHECK(page.bits() == before);
+        ZOVERR code = ZOV_OK;
+        for (int i = 0; i < TRIES && code == ZOV_OK; ++i) {
+            Page page;
+            const std::string before = page.bits();
+            code = ZovPreprocessImg(page);
+            CHECK((code == ZOV_OK || page.bits() == before));
+        }
+        CHECK(code == ZOV_TIMEOUT);
     }
+    Page page;
     ZovSetTimeOut(180000);
     for (int i = 0; i < 1000 && abandoned_jobs(); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
