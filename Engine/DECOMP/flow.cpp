@@ -128,7 +128,9 @@ void find_alleys(Context &c)
     c.gaps = PageGaps(c);
     if (c.singleColumn)
         return;
-    c.alleys = FindAlleys(c);
+    for (const Alley &alley : FindAlleys(c))
+        for (const RECT &part : WithoutTablesAcross(c, alley.rect))
+            c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
     for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysAtFolds(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);

@@ -253,7 +253,8 @@ void DecideColumnPairs(Context &c)
     for (const ColumnPair &pair : apart) {
         const RECT white = WhiteBetween(c, pair);
         if (!known || lengthens_one(white))
-            AddAlley(c.alleys, {white, c.words.height()});
+            for (const RECT &part : WithoutTablesAcross(c, white))
+                AddAlley(c.alleys, {part, c.words.height()});
     }
 }
 
