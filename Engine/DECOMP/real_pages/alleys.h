@@ -31,7 +31,8 @@ std::vector<Alley> AlleysInLine(const Context &);
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);
 
-// The parts of an alley above and below the tables that stand across both columns: tables_across.cpp.
+// The tables that stand across both columns beside an alley, and its parts above and below them: tables_across.cpp.
+std::vector<RECT> TablesAcross(const Context &, const RECT &alley);
 std::vector<RECT> WithoutTablesAcross(const Context &, const RECT &alley);
 
 // The white at the folds of a leaflet: fold_alleys.cpp.

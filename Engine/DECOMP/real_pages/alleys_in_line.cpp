@@ -20,7 +20,7 @@ public:
         RECT free = {std::max(above.left, below.left), above.bottom, std::min(above.right, below.right), below.top};
         if (Width(free) < c_.gaps.least() || free.top >= free.bottom)
             return;
-        for (const RECT &r : obstacles(free)) {
+        for (const RECT &r : obstacles(free, TablesAcross(c_, {free.left, above.top, free.right, below.bottom}))) {
             add({free.left, free.top, free.right, r.top});
             free.top = std::max(free.top, r.bottom);
         }
@@ -31,9 +31,9 @@ public:
 
 private:
     // From top to bottom.
-    std::vector<RECT> obstacles(const RECT &strip) const
+    std::vector<RECT> obstacles(const RECT &strip, std::vector<RECT> found) const
     {
-        std::vector<RECT> found = c_.photographs;
+        found.insert(found.end(), c_.photographs.begin(), c_.photographs.end());
         for (const RuleBox &box : c_.boxes)
             found.push_back(box.rect);
         for (const RuleLine &rule : c_.horizontalRules)

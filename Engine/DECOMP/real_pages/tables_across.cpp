@@ -91,6 +91,8 @@ private:
 
 } // namespace
 
+std::vector<RECT> TablesAcross(const Context &c, const RECT &alley) { return Search(c, alley).tables(); }
+
 std::vector<RECT> WithoutTablesAcross(const Context &c, const RECT &alley)
 {
     std::vector<RECT> parts;
@@ -99,7 +101,7 @@ std::vector<RECT> WithoutTablesAcross(const Context &c, const RECT &alley)
         if (Height(part) > c.words.height())
             parts.push_back(part);
     };
-    for (const RECT &table : Search(c, alley).tables()) {
+    for (const RECT &table : TablesAcross(c, alley)) {
         add({rest.left, rest.top, rest.right, table.top});
         rest.top = table.bottom;
     }
