@@ -803,16 +803,16 @@ TEST_CASE("two addresses before the names and values of an invoice are read for 
 TEST_CASE("a table across two columns of text stays whole, though white runs on through it")
 {
     DrawnPage page(2480, 3508);
-    for (const int top : {300, 2100}) {
+    for (const int top : {300, 1900}) {
         page.text({200, top, 1190, top + 1000});
         page.text({1290, top, 2280, top + 1000});
     }
-    for (int y = 1420, row = 0; row < 8; ++row, y += 70)
-        for (const int x : {200, 700, 1290, 1800})
+    for (int y = 1360, row = 0; row < 10; ++row, y += 50)
+        for (const int x : {200, 700, 1290, 1790})
             page.text({x, y, x + 180 + 40 * (row % 3), y + 30});
     REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
     REQUIRE(page.image.ZoneCount() == 5);
-    CHECK(Contains(page.image.Zone(2).rect, {220, 1430, 1960, 1930}));
+    CHECK(Contains(page.image.Zone(2).rect, {220, 1370, 1950, 1820}));
 }
 
 TEST_CASE("labels are read with their values")
