@@ -1,5 +1,5 @@
 // The pages of a document, for several processes that read them side by side: each takes the next one that nobody has, and
-// all see what became of them.
+// all see what became of them. It lives as long as the process.
 #pragma once
 
 #include <algorithm>
@@ -15,9 +15,10 @@ struct PageOutcome {
 
 class PagesInTurn {
 public:
-    explicit PagesInTurn(int count) : size_(sizeof(Shared) + sizeof(Record) * size_t(count))
+    explicit PagesInTurn(int count)
     {
-        void *const memory = mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+        const size_t size = sizeof(Shared) + sizeof(Record) * size_t(count);
+        void *const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
         if (memory == MAP_FAILED)
             throw std::bad_alloc();
         shared_ = new (memory) Shared{};
@@ -26,7 +27,6 @@ public:
     }
     PagesInTurn(const PagesInTurn &) = delete;
     PagesInTurn &operator=(const PagesInTurn &) = delete;
-    ~PagesInTurn() { munmap(shared_, size_); }
 
     // The next page, counted from 1, or 0 when none is left.
     int take()
@@ -44,7 +44,11 @@ public:
         records_[page - 1].isRead = true;
         ++shared_->read;
         if (outcome.endsAll)
-            for (int last = shared_->last; page < last && !shared_->last.compare_exchange_weak(last, page);) {}
+            end_at(page);
+    }
+    void end_at(int page) // no process takes one behind it
+    {
+        for (int last = shared_->last; page < last && !shared_->last.compare_exchange_weak(last, page);) {}
     }
     bool is_read(int page) const { return records_[page - 1].isRead; }
     const PageOutcome &outcome(int page) const { return records_[page - 1].outcome; }
@@ -61,7 +65,6 @@ private:
         PageOutcome outcome;
     };
 
-    const size_t size_;
     Shared *shared_;
     Record *records_;
 };

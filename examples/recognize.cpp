@@ -359,7 +359,7 @@ PageOutcome read_page(const Page &page, const std::string &result)
 // The document as far as it is read.
 class Document {
 public:
-    Document(const char *file, const Work &work, const PagesInTurn &pages) : file_(file), work_(work), pages_(pages) {}
+    Document(const char *file, const Work &work, PagesInTurn &pages) : file_(file), work_(work), pages_(pages) {}
 
     // Adds the pages that are read to the result file, and tells their damages, in their order.
     void go_on()
@@ -372,6 +372,8 @@ public:
             if (page.damaged)
                 std::fprintf(stderr, "Page %d of %s: %s\n", next_, file_, page.reason);
             ended = page.endsAll || !add_result();
+            if (ended)
+                pages_.end_at(next_);
         }
     }
     bool is_complete() const { return next_ > pages_.last(); }
@@ -396,7 +398,7 @@ private:
 
     const char *const file_;
     const Work &work_;
-    const PagesInTurn &pages_;
+    PagesInTurn &pages_;
     int next_ = 1;
 };
 
@@ -465,7 +467,7 @@ int make_document(const char *file, const char *document, const char *format, co
         std::fprintf(stderr, "%s cannot be read as an image: %s.%s\n", file, reason(code).c_str(), advice(code));
         return 1;
     }
-    PagesInTurn turns(count);
+    PagesInTurn &turns = *new PagesInTurn(count); // the library asks for progress until the program ends
     allPages = &turns;
     const Document pages = read_document(file, work, turns);
     if (pages.ended || stopSignal)
