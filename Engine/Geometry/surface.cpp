@@ -5,6 +5,7 @@
 
 #include "Geometry/angles.h"
 #include "Geometry/kept_arrays.h"
+#include "Geometry/letter_widths.h"
 #include "IMG/answers.h"
 #include "geometry.h"
 #include "imgproc.h"
@@ -167,9 +168,15 @@ ZOVERR SearchPosMark(IMG3D &record)
     const bool solved = record.uncorrected ? t.Rot3D(record.baseVanishing, record.centre)
                                            : t.Rot3D(record.baseVanishing, record.edgeVanishing, record.centre);
     record.uncorrected = !solved;
-    if (solved)
-        restore_proportions(t, record.centre, LENS * std::max(record.work->Width(), record.work->Height()));
-    return ZOV_OK;
+    if (!solved)
+        return ZOV_OK;
+    restore_proportions(t, record.centre, LENS * std::max(record.work->Width(), record.work->Height()));
+    return flat([&] {
+        CTransform stretch;
+        stretch.Stretch(1 / missing_width(record, t), 1, record.centre.x, record.centre.y);
+        t = t * stretch;
+        return ZOV_OK;
+    });
 }
 
 ZOVERR Img3DDeskew(CImage *source, CImage *out, IMG3D *record)

@@ -19,15 +19,21 @@ constexpr int WIDTH = 1700, HEIGHT = 2200;
 struct View {
     const char *name;
     double upper, left, turn;
+    double width = 1;         // of what the camera saw, when its picture was squeezed
+    double inaccuracy = 0.04; // of the proportions
 
-    Camera camera() const { return {{WIDTH, HEIGHT}, upper, left, turn}; }
+    Camera camera() const
+    {
+        Camera camera({WIDTH, HEIGHT}, upper, left, turn);
+        camera.map = cv::Matx33d(width, 0, 0, 0, 1, 0, 0, 0, 1) * camera.map;
+        camera.size.width = int(camera.size.width * width);
+        return camera;
+    }
 };
 
 const View VIEWS[] = {
-    {"from below", 0.25, 0, 0},
-    {"from the left", 0, -0.2, 1},
-    {"from a corner", 0.2, 0.2, -3},
-    {"turned", 0, 0, 9},
+    {"from below", 0.25, 0, 0}, {"from the left", 0, -0.2, 1},       {"from a corner", 0.2, 0.2, -3},
+    {"turned", 0, 0, 9},        {"squeezed", 0, 0.2, 0, 0.55, 0.1}, // only its letters tell
 };
 
 void photograph(const View &view, int depth, CImage &image)
@@ -108,7 +114,7 @@ TEST_CASE("photographed pages become flat")
             const auto [level, upright] = worst_slopes(view, correction);
             CHECK(level <= 3);
             CHECK(upright <= 30);
-            CHECK(std::abs(stretched(view, correction)) < 0.04);
+            CHECK(std::abs(stretched(view, correction)) < view.inaccuracy);
             CHECK(page.BitsPerPixel() == depth);
             CHECK(page.XRes() == 200);
             // What the page shows beyond the photograph is paper.
