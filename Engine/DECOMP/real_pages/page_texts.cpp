@@ -73,7 +73,11 @@ bool PageTexts::opens_headline(const Block &words) const
     if (opened == texts.end())
         return false;
     const RECT above = {w.left, w.top - (opened->rect.top - w.bottom) - shortUnit, w.right, w.top};
-    return std::none_of(texts.begin(), texts.end(), [&](const Block &b) { return Overlap(b.rect, above); });
+    const auto shares_line = [&](const RECT &r) { // as a date on the right does
+        return r.left >= w.right && OverlapDown(r, w) && Height(r) < 2 * Height(w) && across(r, opened->rect);
+    };
+    return std::none_of(texts.begin(), texts.end(),
+                        [&](const Block &b) { return Overlap(b.rect, above) || shares_line(b.rect); });
 }
 
 bool PageTexts::stands_beside(const RECT &a, const RECT &b) const
