@@ -430,6 +430,17 @@ TEST_CASE("a box of a form is one cell: its label, and what was filled in below"
     CHECK(int(form->Table()->Cells().size()) == boxes);
 }
 
+TEST_CASE("an address in a box stays one cell, though another stands beside it")
+{
+    DrawnPage page(2480, 3508);
+    draw_grid(page, {200, 1200, 2200}, {500, 770, 850}, true);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *addresses = only_table(page.image);
+    REQUIRE(addresses);
+    REQUIRE(addresses->Table());
+    CHECK(addresses->Table()->Cells().size() == 4);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

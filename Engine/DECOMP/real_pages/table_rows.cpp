@@ -69,7 +69,7 @@ public:
         constexpr int MOST_ROWS = 11;      // tenths of the lines
         int32_t rows = 1;
         table_.GetNumRows(rows);
-        if (is_grid(rows) || is_form())
+        if (is_grid(rows) || is_form() || are_boxes(rows))
             return;
         find_lines(rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
@@ -93,6 +93,20 @@ private:
         int32_t columns = 1;
         table_.GetNumColumns(columns);
         return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
+    }
+
+    // A few boxes side by side, such as sender and receiver: an address stands in each, and below a head would be a list, which
+    // has figures and is higher.
+    bool are_boxes(int32_t rows) const
+    {
+        constexpr int MOST_ROWS = 3, MOST_LINES = 6; // of a box
+        int first = 0, highest = 0;
+        for (const CELL_INFO &cell : table_.Cells()) {
+            highest = std::max(highest, int(Height(cell.rect)));
+            first = cell.rect.top ? first : std::max(first, int(Height(cell.rect)));
+        }
+        return rows > 1 && rows <= MOST_ROWS && highest - first < b_.lineHeight / 2 && first > 2 * b_.lineHeight &&
+               first < 2 * MOST_LINES * b_.lineHeight && !has_figures_above(b_.rect.bottom);
     }
 
     // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths. A list
