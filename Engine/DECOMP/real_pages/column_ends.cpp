@@ -124,8 +124,19 @@ public:
                 if (columns || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
                     add_beside_side_bars(line, goes_on);
             }
+            add_headlines(texts, pictures);
             left = right;
         }
+    }
+
+    // An article ends above the headline of the next one.
+    void add_headlines(const std::vector<RECT> &texts, const std::vector<RECT> &pictures)
+    {
+        std::vector<RECT> all = texts;
+        all.insert(all.end(), pictures.begin(), pictures.end());
+        for (const RECT &text : texts)
+            if (const RECT columns = HeadedColumns(text, all, short_); !Empty(columns))
+                separators_.push_back({columns.left, columns.top, columns.right, columns.top});
     }
 
     // No section goes over the side of a bar, which is read for itself.

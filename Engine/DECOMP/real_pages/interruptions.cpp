@@ -4,6 +4,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/running_text.h"
+#include "DECOMP/real_pages/sections.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/turned_boxes.h"
 #include "medians.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr double ABOVE_HEADINGS = 1.5; // of the white below them
 constexpr double LARGE = 1.2;          // print, against that of the page
 constexpr int NEAR = 10;               // a tenth of an inch
+constexpr int FIFTH = 5;               // of an inch
 constexpr int EDGE = 4;                // a quarter of that: a text's print may stand out by as much
 constexpr int SPECK = 25;              // a twenty-fifth of an inch
 
@@ -101,7 +103,7 @@ private:
     RECT pause_at(const RECT &text) const
     {
         constexpr int FEWEST_COLUMNS = 2;
-        if (is_paragraph(text))
+        if (is_paragraph(text) || !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)))
             return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
             return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&

@@ -263,6 +263,29 @@ std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std
     return std::move(sections.ends);
 }
 
+RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fifth)
+{
+    constexpr int HIGHEST = 5; // fifths of an inch: two lines
+    const int level = int(LEVEL * fifth);
+    int top = INT32_MAX; // of what is below it
+    for (const RECT &r : texts)
+        if (OverlapAcross(r, headline) && r.top >= headline.bottom - level)
+            top = std::min(top, int(r.top));
+    if (top == INT32_MAX || Height(headline) > HIGHEST * fifth)
+        return {};
+    RECT columns = headline;
+    int beside = 0, left = headline.right;
+    for (const RECT &r : texts)
+        if (std::abs(r.top - top) <= level) {
+            columns = Hull(columns, {r.left, headline.bottom, r.right, top});
+            beside += r.left >= headline.right;
+            left = std::min(left, int(r.left));
+        }
+    const RECT around = {columns.left, headline.top - (top - headline.bottom), columns.right, top - level};
+    const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
+    return beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns : RECT{};
+}
+
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)
 {
     constexpr double SHAPES[] = {1.414, 1.294}; // A4 and letter, width by height; slides have others
