@@ -33,7 +33,7 @@ public:
             if (used[size_t(i)] || !is_large(Height(words_[i].rect)))
                 continue;
             const LargeLine line = line_around(i, used);
-            if (2 * line.large < Width(line.rect)) // an initial and the line beside it
+            if (2 * line.large < Width(line.rect) || is_initial(line.rect))
                 continue;
             const auto above = std::find_if(found.begin(), found.end(), [&](const RECT &r) {
                 return line.rect.top - r.bottom < line.height && OverlapAcross(line.rect, r);
@@ -68,6 +68,12 @@ public:
 private:
     bool is_large(int height) const { return 4 * height >= LARGE * words_.height(); }
     bool is_headline(int height) const { return height >= HEADLINE * words_.height(); }
+
+    // A letter with the lines of its text close behind it.
+    bool is_initial(const RECT &r) const
+    {
+        return Width(r) < 2 * Height(r) && words_.any_in({r.right, r.top, r.right + Height(r) / 2, r.bottom});
+    }
 
     LargeLine line_around(int word, std::vector<bool> &used) const
     {
