@@ -213,14 +213,17 @@ struct Context {
     static constexpr int RECORD_COUNT = 3000; // with the bands and separators above them
 
     // The page.
-    CImage *image = nullptr;  // black and white; the caller's
-    CImage *target = nullptr; // gets the zones: the image that the black-and-white one was made from, or itself
-    double scale = 1;         // pixels of `image` in one of the target's
-    double resized = 1;       // pixels of `image` in one of the caller's black-and-white image
+    CImage *image = nullptr;        // black and white; the caller's
+    CImage *target = nullptr;       // gets the zones: the image that the black-and-white one was made from, or itself
+    std::shared_ptr<CImage> even{}; // the target without the dots of its tints, where it has any
+    double scale = 1;               // pixels of `image` in one of the target's
+    double resized = 1;             // pixels of `image` in one of the caller's black-and-white image
     int pageWidth = 0, pageHeight = 0;
     RECT area{}; // what to decompose; blocks are clamped into it
     bool singleColumn = false;
     bool nonGridded = true; // also look for tables without ruling lines
+
+    CImage *greys() const { return even ? even.get() : target; }
 
     // Lengths. unit is one inch of the page, held between 200 and 600 pixels; xres and yres are the image's own
     // resolution. Fractions are integer divisions: unit / 10, xres / 20.

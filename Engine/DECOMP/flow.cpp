@@ -20,6 +20,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 
 namespace decomp {
 
@@ -28,6 +29,7 @@ void StartPage(Context &c, CImage *image, const RECT &area)
     c.image = image;
     CImage *source = image->GetGray();
     c.target = source ? source : image;
+    c.even = image->GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(c.target) : nullptr;
     c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
     MeasurePage(c);
     c.area = Intersect(area, {0, 0, c.pageWidth, c.pageHeight});
@@ -52,7 +54,7 @@ class SecondBinarisation {
 public:
     explicit SecondBinarisation(Context &context) : c_(context)
     {
-        CImage *source = c_.target;
+        CImage *source = c_.greys();
         int32_t method = 0;
         if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) || ImgGetBinMethode(&method) != ZOV_OK ||
             method != 0)

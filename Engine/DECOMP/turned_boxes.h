@@ -19,7 +19,7 @@ public:
     {
         if (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO)
             return;
-        boxes_ = dark_boxes_of(c_.image, c_.target, IMG_RESENH_NO);
+        boxes_ = dark_boxes_of(c_.image, c_.greys(), IMG_RESENH_NO);
         if (boxes_->empty())
             return;
         copy_.reset(ImageNew());

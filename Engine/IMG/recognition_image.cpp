@@ -32,7 +32,7 @@ constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts se
 constexpr uint32_t FAINT = 0x40000;
 constexpr uint32_t LOOKED_FOR_DOTS = 0x80000;
 constexpr uint32_t FOUND =
-    FAINT | BINMODE_PATTERN_LEFT_OUT | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // found on the page, and no settings
+    FAINT | BINMODE_PATTERN_LEFT_OUT | BINMODE_EVEN_TINTS | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // no settings
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -201,8 +201,8 @@ struct BinCache {
     template <class Fits>
     std::unique_ptr<CImage> made_before(uint64_t pixels, Fits fits) const;
 
-    bool convert(CImage &made, int32_t enhancement, PageLook &look) const;
-    bool join_evenly(CImage &made, int32_t enhancement) const;
+    bool convert(CImage &source, CImage &made, int32_t enhancement, PageLook &look) const;
+    bool join_evenly(CImage &source, CImage &made, int32_t enhancement) const;
     bool clean(CImage &made) const;
     CImage *plain(int32_t enhancement, bool joinsDots = true) const;
     CImage *recognition() const;
@@ -299,40 +299,44 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         return nullptr;
     made->sourceSum_ = sum;
     PageLook look;
-    const bool built =
-        bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) : convert(*made, enhancement, look);
+    const std::shared_ptr<CImage> even = settings.binarization == IMG_CONV_AUTO ? without_dots(&image) : nullptr;
+    CImage &source = even ? *even : image;
+    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
+                               : convert(source, *made, enhancement, look);
     bool joined = false;
     if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
-        (joined && !bilevel && !join_evenly(*made, enhancement)) || (key & CLEANED && !joined && !clean(*made)))
+        (joined && !bilevel && !join_evenly(source, *made, enhancement)) || (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
     return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
-                                    (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
+                                    (even ? BINMODE_EVEN_TINTS : 0) | (joinsDots ? LOOKED_FOR_DOTS : 0) |
+                                    (joined ? BINMODE_JOINED_DOTS : 0));
 }
 
 // The first lines are cut before the page's shades are known. Of letters they lose a little, of single dots half.
-bool BinCache::join_evenly(CImage &made, int32_t enhancement) const
+bool BinCache::join_evenly(CImage &source, CImage &made, int32_t enhancement) const
 {
     if (settings.binarization != IMG_CONV_AUTO)
         return true;
     const std::unique_ptr<CImage> even = new_image(0);
     bool joined = false;
     if (!even ||
-        !SetImgErrorCode(ImgConvert2BW(&image, IMG_CONV_AUTO_HINT, uint16_t(settings.brightness),
+        !SetImgErrorCode(ImgConvert2BW(&source, IMG_CONV_AUTO_HINT, uint16_t(settings.brightness),
                                        uint16_t(settings.threshold), enhancement, even.get())) ||
         !SetImgErrorCode(JoinDots(even.get(), joined)))
         return false;
     return !joined || made.GetImageArea(even.get(), nullptr, nullptr, IMG_STRETCH_DELETE);
 }
 
-bool BinCache::convert(CImage &made, int32_t enhancement, PageLook &look) const
+bool BinCache::convert(CImage &source, CImage &made, int32_t enhancement, PageLook &look) const
 {
     const uint16_t brightness = uint16_t(settings.brightness), threshold = uint16_t(settings.threshold);
     if (settings.binarization != IMG_CONV_AUTO)
-        return SetImgErrorCode(ImgConvert2BW(&image, settings.binarization, brightness, threshold, enhancement, &made));
-    if (!SetImgErrorCode(convert_and_judge(&image, brightness, enhancement, &made, look)))
+        return SetImgErrorCode(
+            ImgConvert2BW(&source, settings.binarization, brightness, threshold, enhancement, &made));
+    if (!SetImgErrorCode(convert_and_judge(&source, brightness, enhancement, &made, look)))
         return false;
-    return !is_white(made) || !has_two_shades(image) ||
-           SetImgErrorCode(ImgConvert2BW(&image, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));
+    return !is_white(made) || !has_two_shades(source) ||
+           SetImgErrorCode(ImgConvert2BW(&source, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));
 }
 
 CImage *BinCache::recognition() const
@@ -368,12 +372,14 @@ CImage *BinCache::recognition() const
     copy.release();
     keep(bin, key | found);
 
+    const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_dots(&image) : nullptr;
+    CImage &source = even ? *even : image;
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
         !(found & BINMODE_PATTERN_LEFT_OUT))
-        binarize_zones(*bin, image, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
+        binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
     if (settings.invert == IMG_INVERT_AUTO)
-        turn_light_print(*bin, image, settings.resolutionEnhancement);
+        turn_light_print(*bin, source, settings.resolutionEnhancement);
     return bin;
 }
 

@@ -63,11 +63,12 @@ Bitmap bits_of(CImage &binary)
 class GreyPage {
 public:
     GreyPage(CImage &page, const CImage &binary)
+        : even_(binary.GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(&page) : nullptr)
     {
         if (page.BitsPerPixel() < 8)
             return;
-        CImage *grey = &page;
-        if (page.BitsPerPixel() > 8 || page.IsPalette()) {
+        CImage *grey = even_ ? even_.get() : &page;
+        if (grey->BitsPerPixel() > 8 || grey->IsPalette()) {
             if (!converted_.ConvertImageArea(&page, 8, nullptr))
                 return;
             grey = &converted_;
@@ -82,6 +83,7 @@ public:
     const Shades &shades() const { return shades_; }
 
 private:
+    const std::shared_ptr<CImage> even_;
     CImage converted_;
     std::optional<BitmapLock> lock_;
     Shades shades_;

@@ -2,9 +2,11 @@
 
 #include <cmath>
 #include <doctest/doctest.h>
+#include <numbers>
 
 #include "ImgProc/page_for_reading.h"
 #include "imgapi.h"
+#include "joined_dots.h"
 #include "set_text.h"
 
 namespace {
@@ -27,6 +29,26 @@ PixPtr photograph()
             pixSetPixel(grey.get(), x, y,
                         l_uint32(128 + 60 * std::sin(x / 37.0) + 50 * std::cos(y / 53.0 + x / 200.0)));
     return grey;
+}
+
+// A third of the paper is covered with dots, so many an inch, in rows that rise by an angle.
+PixPtr print_tint(Pix *page, double dotsPerInch, double angle)
+{
+    PixPtr tinted(pixCopy(nullptr, page));
+    const double step = 2 * std::numbers::pi * dotsPerInch / 300, across = step * std::cos(angle),
+                 down = step * std::sin(angle);
+    for (int y = HEIGHT / 4; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            if (std::cos(across * x + down * y) + std::cos(across * y - down * x) > 0.8)
+                pixSetPixel(tinted.get(), x, y, 1);
+    return tinted;
+}
+
+std::unique_ptr<CImage> grey_image(Pix *page, double shade)
+{
+    auto image = std::make_unique<CImage>();
+    fill_page(*image, from_pix(scan(page, shade).get()), 8);
+    return image;
 }
 
 PixPtr cleared(Pix *page)
@@ -91,6 +113,26 @@ TEST_CASE("tints vanish at any resolution")
             pixCountPixels(dotsLeft.get(), &count, nullptr);
             CHECK(count < 200); // of 120,000
         }
+    }
+}
+
+TEST_CASE("a grey scan loses the dots of its tints, and no letter")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT), around(pixDilateBrick(nullptr, text.get(), 9, 9));
+    CHECK(without_dots(grey_image(text.get(), 0.2).get()) == nullptr);
+    const struct {
+        double dotsPerInch, degrees;
+    } screens[] = {{60, 15}, {65, 45}, {85, 45}, {100, 0}};
+    for (const auto &screen : screens) {
+        CAPTURE(screen.dotsPerInch);
+        CAPTURE(screen.degrees);
+        const PixPtr tinted = print_tint(text.get(), screen.dotsPerInch, screen.degrees * std::numbers::pi / 180);
+        const std::unique_ptr<CImage> page = grey_image(tinted.get(), 0);
+        const PixPtr seen = to_pix(bitmap_of(*GetBinImg(page.get(), 1)));
+        CHECK(agreement(seen.get(), text.get()) > 0.75);
+        l_int32 left = 0;
+        pixCountPixels(PixPtr(pixSubtract(nullptr, seen.get(), around.get())).get(), &left, nullptr);
+        CHECK(left < 200); // of 200,000
     }
 }
 

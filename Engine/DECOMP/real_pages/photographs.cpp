@@ -294,7 +294,7 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
 
 std::vector<RECT> FindPhotographs(const Context &c)
 {
-    CImage &page = *c.target;
+    CImage &page = *c.greys();
     if (page.BitsPerPixel() == 1) {
         const int dots = std::max(2, int(std::min(c.xres, c.yres) / c.scale) / GREYS_PER_INCH);
         const SIZE size = {page.Width() / dots, page.Height() / dots};

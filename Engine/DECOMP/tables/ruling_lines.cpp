@@ -158,7 +158,7 @@ void draw_frames(CImage *page, const std::vector<RECT> &boxes)
 ZOVERR PrepareRuleLines(Context &c, const RECT &area)
 {
     HandedOut<tagZOVLINE> horizontal, vertical;
-    const std::unique_ptr<CImage> whole = WithPaleRules(c.image, c.target);
+    const std::unique_ptr<CImage> whole = WithPaleRules(c.image, c.greys());
     if (whole)
         draw_frames(whole.get(), TurnedAreas(c));
     if (const ZOVERR code = DecompSearchLines((whole ? whole.get() : c.image)->Handle(), &area, &horizontal.records,

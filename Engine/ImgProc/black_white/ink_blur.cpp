@@ -18,6 +18,42 @@ void add_weighted(const uint16_t *values, uint16_t weight, std::vector<uint16_t>
         sums[i] = uint16_t(sums[i] + weight * values[i]);
 }
 
+// A line that is blurred across is divided once, so that the sums of the next round fit.
+template <uint16_t DIVISOR, class Pixel>
+std::vector<uint8_t> blur_pixels(const BitmapView &page, const RECT &area, double spread, Pixel pixel)
+{
+    const std::vector<uint16_t> weights = bell(spread);
+    const size_t taps = weights.size(), width = size_t(area.right - area.left);
+    const int reach = int(taps / 2);
+    std::vector<uint8_t> result(width * size_t(area.bottom - area.top));
+    std::vector<uint16_t> line(width + taps), sums(width);
+    std::vector<int> places;
+    for (size_t i = 0; i < line.size(); ++i)
+        places.push_back(mirrored(area.left - reach + int(i), page.width));
+    std::vector<std::vector<uint16_t>> across(taps); // the last lines, each blurred by itself
+    for (int y = area.top - reach, count = 1; y < area.bottom + reach; ++y, ++count) {
+        const uint8_t *const from = page.line(mirrored(y, page.height));
+        for (size_t i = 0; i < line.size(); ++i)
+            line[i] = pixel(from, places[i]);
+        std::fill(sums.begin(), sums.end(), 0);
+        for (size_t k = 0; k < taps; ++k)
+            add_weighted(line.data() + k, weights[k], sums);
+        for (uint16_t &sum : sums)
+            sum /= DIVISOR;
+        std::rotate(across.begin(), across.begin() + 1, across.end());
+        across.back() = sums;
+        if (count < int(taps))
+            continue;
+        std::fill(sums.begin(), sums.end(), 0);
+        for (size_t k = 0; k < taps; ++k)
+            add_weighted(across[k].data(), weights[k], sums);
+        uint8_t *const to = result.data() + size_t(count - int(taps)) * width;
+        for (size_t i = 0; i < width; ++i)
+            to[i] = uint8_t(sums[i] / 256);
+    }
+    return result;
+}
+
 } // namespace
 
 std::vector<uint16_t> bell(double spread)
@@ -37,32 +73,11 @@ std::vector<uint16_t> bell(double spread)
 
 std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double spread)
 {
-    const std::vector<uint16_t> weights = bell(spread);
-    const size_t taps = weights.size(), width = size_t(area.right - area.left);
-    const int reach = int(taps / 2);
-    std::vector<uint8_t> result;
-    std::vector<uint16_t> line(width + taps), sums(width);
-    std::vector<std::vector<uint16_t>> across(taps); // the last lines, each blurred by itself
-    for (int y = area.top - reach, count = 1; y < area.bottom + reach; ++y, ++count) {
-        const uint8_t *const from = page.line(mirrored(y, page.height));
-        for (size_t i = 0; i < line.size(); ++i) {
-            const int x = mirrored(area.left - reach + int(i), page.width);
-            line[i] = from[x / 8] >> (7 - x % 8) & 1;
-        }
-        std::fill(sums.begin(), sums.end(), 0);
-        for (size_t k = 0; k < taps; ++k)
-            add_weighted(line.data() + k, weights[k], sums);
-        for (uint16_t &sum : sums)
-            sum /= 2;
-        std::rotate(across.begin(), across.begin() + 1, across.end());
-        across.back() = sums;
-        if (count < int(taps))
-            continue;
-        std::fill(sums.begin(), sums.end(), 0);
-        for (size_t k = 0; k < taps; ++k)
-            add_weighted(across[k].data(), weights[k], sums);
-        for (const uint16_t sum : sums)
-            result.push_back(uint8_t(sum / 256));
-    }
-    return result;
+    return blur_pixels<2>(page, area, spread,
+                          [](const uint8_t *line, int x) { return line[x / 8] >> (7 - x % 8) & 1; });
+}
+
+std::vector<uint8_t> blur_grey(const BitmapView &page, const RECT &area, double spread)
+{
+    return blur_pixels<256>(page, area, spread, [](const uint8_t *line, int x) { return line[x]; });
 }

@@ -14,3 +14,6 @@ std::vector<uint16_t> bell(double spread);
 
 // The share of ink around every pixel of a rectangle, from 0 to LEVELS.
 std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double spread);
+
+// The same for a page of grey levels.
+std::vector<uint8_t> blur_grey(const BitmapView &page, const RECT &area, double spread);

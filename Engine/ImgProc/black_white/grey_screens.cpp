@@ -1,0 +1,283 @@
+// Tints are printed as dots, and a grey scan shows each of them. Cut into black and white, some dots stay and others take parts of
+// the letters along. Blurred to the grey that they stand for, and lightened to the level of the paper, they are gone.
+//
+// A dot is darker than what lies to its left and right, above and below it; strokes go on in some direction. Where such pixels
+// are many there is a screen.
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <mutex>
+#include <numeric>
+
+#include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
+#include "IMG/pixel_sum.h"
+#include "ImgProc/black_white/ink_blur.h"
+#include "Platform/locks.h"
+#include "joined_dots.h"
+#include "medians.h"
+#include "qvkit/kernels.h"
+
+namespace {
+
+constexpr int CELL = 32; // pixels and lines
+
+// Where a page is covered with dots, cell by cell.
+class Screens {
+public:
+    explicit Screens(CImage *page)
+        : page_(page), colour_(page->BitsPerPixel() == 24),
+          apart_(std::max(1, plausible_resolution(std::max(page->XRes(), page->YRes())) / APART)),
+          columns_(page->Width() / CELL), rows_(page->Height() / CELL), dots_(size_t(columns_) * size_t(rows_))
+    {
+        look_at_lines(FEW);
+        if (!any())
+            return;
+        look_at_lines(MANY);
+        grow();
+    }
+
+    bool any() const
+    {
+        constexpr int LEAST = 20; // cells
+        int count = 0;
+        for (int row = 0; row < rows_; ++row)
+            for (int column = 0; column < columns_; ++column)
+                count += is_screen(column, row);
+        return count >= LEAST;
+    }
+
+    // The cell, or one near it: screens end within cells.
+    bool reaches(int column, int row) const
+    {
+        return near(column, row, 2, [this](int x, int y) { return is_screen(x, y); }) > 0;
+    }
+
+private:
+    static constexpr int APART = 150;     // of them are an inch: from the middle of a dot to the white beside it
+    static constexpr int DARKER = 24;     // levels
+    static constexpr int LEAST_DOTS = 10; // percent of the pixels; print has four at most
+    static constexpr int FEWER_DOTS = 5;  // where the screen goes on
+    static constexpr int FEW = 2, MANY = 8;
+
+    template <class Is>
+    int near(int column, int row, int reach, Is is) const
+    {
+        int count = 0;
+        for (int y = std::max(0, row - reach); y <= std::min(rows_ - 1, row + reach); ++y)
+            for (int x = std::max(0, column - reach); x <= std::min(columns_ - 1, column + reach); ++x)
+                count += is(x, y);
+        return count;
+    }
+
+    bool is_screen(int column, int row) const
+    {
+        return near(column, row, 1, [this](int x, int y) { return dots_[size_t(y * columns_ + x)] >= LEAST_DOTS; }) >=
+               5;
+    }
+
+    const uint8_t *line(int y, std::vector<uint8_t> &grey) const
+    {
+        const uint8_t *const line = page_.line(std::clamp(y, 0, page_.height - 1));
+        if (!colour_)
+            return line;
+        grey.resize(size_t(page_.width));
+        RgbToGrayLine(line, grey.data(), page_.width, 77, 150, 29);
+        return grey.data();
+    }
+
+    void grow()
+    {
+        std::vector<int> open;
+        for (int i = 0; i < int(dots_.size()); ++i)
+            if (dots_[size_t(i)] >= LEAST_DOTS)
+                open.push_back(i);
+        while (!open.empty()) {
+            const int i = open.back();
+            open.pop_back();
+            near(i % columns_, i / columns_, 1, [&](int x, int y) {
+                int &dots = dots_[size_t(y * columns_ + x)];
+                if (dots < FEWER_DOTS || dots >= LEAST_DOTS)
+                    return false;
+                dots = LEAST_DOTS;
+                open.push_back(y * columns_ + x);
+                return true;
+            });
+        }
+    }
+
+    // So many of each row of cells.
+    void look_at_lines(int count)
+    {
+        std::vector<uint8_t> greys[3];
+        std::vector<uint8_t> dots(size_t(columns_ * CELL) + 1);
+        for (int row = 0; row < rows_; ++row) {
+            std::vector<int> counts(size_t(columns_) + 1);
+            for (int i = 0; i < count; ++i) {
+                const int y = row * CELL + i * CELL / count + i % 2;
+                mark_dots(line(y - apart_, greys[0]), line(y, greys[1]), line(y + apart_, greys[2]), dots.data());
+                for (size_t column = 0; column < size_t(columns_); ++column)
+                    counts[column] = std::accumulate(&dots[column * CELL], &dots[column * CELL] + CELL, counts[column]);
+            }
+            for (size_t column = 0; column < size_t(columns_); ++column)
+                dots_[size_t(row * columns_) + column] = 100 * counts[column] / (CELL * count);
+        }
+    }
+
+    void mark_dots(const uint8_t *above, const uint8_t *line, const uint8_t *below, uint8_t *__restrict dots) const
+    {
+        const uint8_t *const left = line - apart_, *const right = line + apart_;
+        for (int x = apart_, end = std::min(columns_ * CELL, page_.width - apart_); x < end; ++x) {
+            const uint8_t around = std::min(std::min(left[x], right[x]), std::min(above[x], below[x]));
+            dots[x] = uint8_t(std::max(around, line[x]) - line[x]) >= DARKER;
+        }
+    }
+
+    const LockedPixels page_;
+    const bool colour_;
+    const int apart_, columns_, rows_;
+    std::vector<int> dots_; // percent of the pixels of each cell, line by line
+};
+
+// The paper or tint beneath the print, in squares of some pixels.
+class Ground {
+public:
+    Ground(const std::vector<uint8_t> &greys, int width, int height, int resolution)
+        : columns_((width + SQUARE - 1) / SQUARE), levels_(size_t(columns_) * size_t((height + SQUARE - 1) / SQUARE))
+    {
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                uint8_t &level = levels_[size_t(y / SQUARE * columns_ + x / SQUARE)];
+                level = std::max(level, greys[size_t(y) * size_t(width) + size_t(x)]);
+            }
+        const int stroke = resolution / WIDEST_STROKE / SQUARE + 1;
+        for (const int step : {1, columns_})
+            slide<true>(stroke, step);
+        for (const int step : {1, columns_}) // where a tint ends, the squares are dark to its last pixel
+            slide<false>(stroke + 2, step);
+        shift_ = columns_ + 1;
+    }
+
+    uint8_t at(int x, int y) const
+    {
+        return levels_[std::min(levels_.size() - 1, size_t(y / SQUARE * columns_ + x / SQUARE + shift_))];
+    }
+
+private:
+    static constexpr int SQUARE = 4;         // pixels
+    static constexpr int WIDEST_STROKE = 12; // of them are an inch
+
+    // Each level becomes the highest of so many from there on, or the lowest up to there.
+    template <bool HIGHEST>
+    void slide(int count, int step)
+    {
+        const std::vector<uint8_t> before = levels_;
+        const std::ptrdiff_t size = std::ptrdiff_t(before.size());
+        for (int k = 1; k < count; ++k)
+            for (std::ptrdiff_t i = std::ptrdiff_t(k) * step; i < size; ++i) {
+                uint8_t &level = levels_[size_t(HIGHEST ? i - k * step : i)];
+                level = HIGHEST ? std::max(level, before[size_t(i)]) : std::min(level, before[size_t(i - k * step)]);
+            }
+    }
+
+    const int columns_;
+    std::vector<uint8_t> levels_;
+    int shift_ = 0;
+};
+
+// What a pixel is multiplied with, in 256ths, for each level of the ground that it lies on: a light tint becomes paper, a dark one,
+// with white print on it, stays. Ink that is wider than letters is its own ground.
+std::array<uint16_t, 256> gains_for(int paper)
+{
+    constexpr double LIGHT = 0.6, DARK = 0.4; // shares of the paper's level
+    std::array<uint16_t, 256> gains{};
+    for (int ground = 0; ground < 256; ++ground) {
+        const double share = double(std::max(ground, 1)) / paper;
+        const double wanted = DARK + (1 - DARK) * std::clamp((share - DARK) / (LIGHT - DARK), 0., 1.);
+        gains[size_t(ground)] = uint16_t(share <= DARK ? 256 : 256 * wanted / share);
+    }
+    return gains;
+}
+
+// The paper is lighter than what is printed on it; dark panels are none.
+int level_of_paper(const Screens &screens, const Ground &ground, int width, int height)
+{
+    std::vector<uint8_t> tints, others;
+    for (int y = CELL / 2; y < height; y += CELL)
+        for (int x = CELL / 2; x < width; x += CELL)
+            (screens.reaches(x / CELL, y / CELL) ? tints : others).push_back(ground.at(x, y));
+    const uint8_t tint = median(std::move(tints));
+    std::erase_if(others, [=](uint8_t level) { return level < tint; });
+    return std::max<int>(1, others.size() < 10 ? tint : median(std::move(others)));
+}
+
+std::unique_ptr<CImage> make_even(CImage *image, const Screens &screens)
+{
+    constexpr double SPREADS = 210;           // are an inch
+    std::unique_ptr<CImage> made(new CImage); // of no class of the host, who may go
+    check(image->BitsPerPixel() == 8 ? made->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE)
+                                     : made->ConvertImageArea(image, 8, nullptr));
+    const LockedPixels to(made.get());
+    const int resolution = plausible_resolution(image->XRes());
+    const std::vector<uint8_t> greys = blur_grey(to, made->Bounds(), resolution / SPREADS);
+    const Ground ground(greys, to.width, to.height, resolution);
+    const int paper = level_of_paper(screens, ground, to.width, to.height);
+    const std::array<uint16_t, 256> gains = gains_for(paper);
+    for (int top = 0; top < to.height; top += CELL)
+        for (int left = 0; left < to.width; left += CELL) {
+            if (!screens.reaches(left / CELL, top / CELL))
+                continue;
+            for (int y = top; y < std::min(top + CELL, to.height); ++y)
+                for (int x = left; x < std::min(left + CELL, to.width); ++x)
+                    to.line(y)[x] = uint8_t(std::min(paper, greys[size_t(y) * size_t(to.width) + size_t(x)] *
+                                                                gains[ground.at(x, y)] / 256));
+        }
+    return made;
+}
+
+// Layout, recognition and engines ask for the same page; while it is read, the next two may be in work.
+struct LastPages {
+    struct Page {
+        uint64_t pixels = 0;
+        std::shared_ptr<CImage> even{};
+    };
+    platform::Mutex mutex;
+    std::array<Page, 3> pages;
+};
+
+LastPages &last_pages()
+{
+    static LastPages &last = *new LastPages; // threads may still work when the process ends
+    return last;
+}
+
+std::shared_ptr<CImage> even_page(CImage *image)
+{
+    if (image->BitsPerPixel() < 8 || image->IsPalette())
+        return nullptr;
+    const Screens screens(image);
+    if (!screens.any())
+        return nullptr;
+    const uint64_t pixels = pixel_sum(*image);
+    LastPages &last = last_pages();
+    {
+        const std::lock_guard lock(last.mutex);
+        for (const LastPages::Page &known : last.pages)
+            if (pixels && known.pixels == pixels)
+                return known.even;
+    }
+    std::shared_ptr<CImage> even = make_even(image, screens);
+    const std::lock_guard lock(last.mutex);
+    std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
+    last.pages.front() = {pixels, even};
+    return even;
+}
+
+} // namespace
+
+std::shared_ptr<CImage> without_dots(CImage *page)
+{
+    std::shared_ptr<CImage> even;
+    status_of([&] { even = even_page(page); }); // without memory the page stays as it is
+    return even;
+}
