@@ -11,6 +11,7 @@
 #include "letter_shapes.h"
 #include "list_pictures.h"
 #include "list_signs.h"
+#include "lost_tails.h"
 #include "old_figures.h"
 #include "raised_figures.h"
 #include "repeated_letters.h"
@@ -56,6 +57,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     read_faded_fours,
     correct_figures,
     correct_doubtful_letters,
+    read_lost_tails,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },
     read_list_pictures,
 };

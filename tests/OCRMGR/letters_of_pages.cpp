@@ -756,6 +756,26 @@ TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a c
     }
 }
 
+TEST_CASE("commas that lost their whole tails are told by what follows, and full stops stay")
+{
+    const struct {
+        std::u32string set;
+        const char *read;
+    } cases[] = {
+        {U"clipping. 97. 112. Bring a rope. some bread. and water. The ferry leaves approx. 9 June.",
+         "clipping, 97, 112. Bring a rope, some bread, and water. The ferry leaves approx. 9 June."},
+        {U"To list all files. ls does it. The rest is easy.", "To list all files. ls does it. The rest is easy."}};
+    for (const auto &[set, read] : cases) {
+        Sheet sheet(2400, 200, 300);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+        sheet.write(set);
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == read);
+    }
+}
+
 TEST_CASE("an e whose bar has faded is no c")
 {
     Sheet sheet(1600, 300, 300);

@@ -102,6 +102,7 @@ public:
             ReportDecompProgress(c_);
             if (before && lost_table(c_, before->blocks())) {
                 before->restore(c_);
+                give_up_pictures();
                 break;
             }
             // What changes after the last pass would lose its table.
@@ -182,6 +183,29 @@ private:
         return ZOV_OK;
     }
 
+    // A table that grew out of a picture and could not take the text on it would have that text twice.
+    void give_up_pictures()
+    {
+        for (int i = 0; i < c_.blockCount; ++i)
+            if (Block &b = c_.blocks[i]; came_from_picture(b) && covers_text(i)) {
+                b.table = nullptr;
+                b.type = char(b.next);
+            }
+    }
+
+    static bool came_from_picture(const Block &b)
+    {
+        return b.type == TABLE && (b.next == PICTURE || b.next == BIG_PICTURE);
+    }
+
+    bool covers_text(int i) const
+    {
+        for (int k = 0; k < c_.blockCount; ++k)
+            if (k != i && IsTextLike(c_.blocks[k]) && Overlap(c_.blocks[k].rect, c_.blocks[i].rect))
+                return true;
+        return false;
+    }
+
     // Tables that grew out of pictures take the text on them. Text that reaches far out of one shows that it is a
     // picture after all.
     bool merge_covered()
@@ -189,7 +213,7 @@ private:
         bool changed = TableNeighbourCuts(c_);
         for (int i = 0; i < c_.blockCount; ++i) {
             Block &b = c_.blocks[i];
-            if (b.type != TABLE || (b.next != PICTURE && b.next != BIG_PICTURE))
+            if (!came_from_picture(b))
                 continue;
             const RECT around = Widened(b.rect, c_.xres / 5, c_.yres / 5);
             RECT all = b.rect;

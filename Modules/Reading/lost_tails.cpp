@@ -1,0 +1,63 @@
+// Of their ink nothing is left that tells, but of the text: no sentence begins with a small letter behind a whole word, and in a
+// row of numbers none ends one. In 5,000 sentences a full stop stood so 40 times, a comma 7,000 times.
+#include "lost_tails.h"
+
+#include <algorithm>
+#include <span>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+constexpr size_t WHOLE_WORD = 4; // letters; shorter ones before a full stop are mostly abbreviated
+
+bool is_figure(const ReadLetter &letter) { return ChrIsDigit(letter.code); }
+
+// From its first letter to the one before the full stop.
+std::span<const ReadLetter> word_before(const ReadLine &line, size_t stop)
+{
+    size_t first = stop - 1;
+    while (first > 0 && !line[first].startsWord)
+        --first;
+    return {&line[first], stop - first};
+}
+
+bool is_whole_word(std::span<const ReadLetter> word)
+{
+    return word.size() >= WHOLE_WORD &&
+           std::ranges::all_of(word, [](const ReadLetter &letter) { return letter.known && ChrIsAlpha(letter.code); });
+}
+
+// A small letter behind a whole word, and the numbers of an index: "cables. 24. 81".
+bool goes_on(const ReadLine &line, size_t stop)
+{
+    const std::span<const ReadLetter> word = word_before(line, stop);
+    const ReadLetter &next = line[stop + 1];
+    const bool beginsLine = word.data() == line.data();
+    return is_whole_word(word) ? ChrIsLower(next.code) || (beginsLine && is_figure(next))
+                               : !beginsLine && std::ranges::all_of(word, is_figure) && is_figure(next);
+}
+
+} // namespace
+
+void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones)
+{
+    constexpr size_t ENOUGH_TO_TELL = 3; // a single one may stand before a name in small letters
+    if (!page.shades.empty())
+        return;
+    std::vector<ReadLetter *> commas;
+    for (size_t i = 0; i < zones.size(); ++i) {
+        if (is_limited(page.jobs[i].allowed))
+            continue;
+        for (ReadLine &line : zones[i].lines)
+            for (size_t k = 1; k + 1 < line.size(); ++k)
+                if (line[k].code == U2I(u'.') && !line[k].startsWord && line[k + 1].startsWord && goes_on(line, k))
+                    commas.push_back(&line[k]);
+    }
+    if (commas.size() >= ENOUGH_TO_TELL)
+        for (ReadLetter *comma : commas)
+            comma->code = U2I(u',');
+}
+
+} // namespace reading
