@@ -639,6 +639,29 @@ TEST_CASE("dates close below a heading are read with what stands beside them, ad
     }
 }
 
+TEST_CASE("dates at the right margin are read with their entries, where other entries have them as well")
+{
+    for (const bool others : {true, false}) {
+        DrawnPage page(2480, 3508);
+        for (const int top : {300, 600, 900}) {
+            page.text({200, top, 640, top + 30});
+            if (others)
+                page.text({1340, top, 1540, top + 30});
+            page.text({200, top + 50, 1540, top + 180});
+        }
+        for (const int top : {1300, 1450}) {
+            page.text({200, top, 640, top + 30});
+            page.text({1340, top, 1540, top + 30});
+            page.text({200, top + 50, 560, top + 80});
+        }
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        decomp::DecideColumnPairs(c);
+        CHECK(c.readAcross.size() == others);
+    }
+}
+
 TEST_CASE("columns stay apart when the rest of the page takes many rounds of smearing")
 {
     DrawnPage page(2480, 3508);
@@ -768,16 +791,18 @@ TEST_CASE("the white between two columns ends at a headline whose second word li
 {
     DrawnPage page(2480, 3508);
     PageContext c(page);
-    decomp::Words left, right, headline = {{200, 1900, 1050, 2022}, {1180, 1902, 2200, 2020}};
+    decomp::Words left, right;
     for (int y = 300; y < 1850; y += 50) {
         left.push_back({200, y, 1000 - y % 170, y + 30});
         right.push_back({1250, y + 20, 2200 - y % 130, y + 50});
     }
-    decomp::Words words = headline;
-    words.insert(words.end(), left.begin(), left.end());
-    words.insert(words.end(), right.begin(), right.end());
-    c.words = decomp::PageWords(words);
-    CHECK(!c.words.any_in(decomp::WhiteBetween(c, {decomp::Column(left), decomp::Column(right)})));
+    for (const int end : {1050, 900}) { // of its first word, in the white or before it
+        decomp::Words words = {{200, 1900, end, 2022}, {1180, 1902, 2200, 2020}};
+        words.insert(words.end(), left.begin(), left.end());
+        words.insert(words.end(), right.begin(), right.end());
+        c.words = decomp::PageWords(words);
+        CHECK(!c.words.any_in(decomp::WhiteBetween(c, {decomp::Column(left), decomp::Column(right)})));
+    }
 }
 
 TEST_CASE("two addresses before the names and values of an invoice are read for themselves")

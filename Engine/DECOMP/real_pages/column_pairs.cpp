@@ -4,6 +4,7 @@
 
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/questions.h"
+#include "DECOMP/real_pages/right_notes.h"
 #include "DECOMP/real_pages/running_text.h"
 #include "medians.h"
 
@@ -230,9 +231,9 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) ||
-                          (pair.across > -SURE && meet_at_gap(c, pair)) || goes_on(c, pair) ||
-                          !QuestionsIn(c, pair).empty();
+        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) ||
+                          !QuestionsIn(c, pair).empty() ||
+                          (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right)));
         if (rows && !c.words.any_in(gap)) {
             add_rows(c.readAcross, all);
             // Prose was seen on both sides, as long names of things have it; the rule knows more of them.

@@ -66,6 +66,10 @@ private:
             if (lies_across(r)) {
                 if (narrows_) // the lines before may be the short ones of the same paragraph
                     white_ = paragraph;
+                else if (up) // what stands level with it is its line
+                    white_.top = std::clamp(r.bottom, white_.top, known.top);
+                else
+                    white_.bottom = std::clamp(r.top, known.bottom, white_.bottom);
                 return;
             }
             white_ = {white_.left, std::min(white_.top, r.top), white_.right, std::max(white_.bottom, r.bottom)};

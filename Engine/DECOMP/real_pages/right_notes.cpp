@@ -3,6 +3,8 @@
 // A page that has them sets one on the level of each entry, all ending at the same edge: curricula vitae, programmes,
 // lists of contents. Left by themselves they would be read behind whole paragraphs. One or two such lines may be
 // anything, such as the date of a letter.
+#include "DECOMP/real_pages/right_notes.h"
+
 #include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
@@ -12,6 +14,25 @@ namespace decomp {
 namespace {
 
 constexpr int FEWEST_NOTES = 3; // lines on a page
+constexpr int RAGGED = 10;      // a tenth of an inch
+constexpr int SAME_EDGE = 25;   // a twenty-fifth of an inch
+constexpr int WIDEST = 150;     // hundredths of an inch
+
+// The lines that end with one at this edge: the note with the words before it, and much white between the two.
+std::vector<RECT> lines_with_notes(const Context &c, int edge)
+{
+    constexpr int FAR = 2; // times what is white between two fields
+    std::vector<RECT> lines;
+    for (const PageWord &word : c.words) {
+        const RECT &note = word.rect;
+        if (word.before < 0 || !Near(note.right, edge, c.xres / SAME_EDGE) || 100 * Width(note) > WIDEST * c.xres)
+            continue;
+        const RECT &before = c.words[word.before].rect;
+        if (note.left - before.right >= FAR * c.words.wide())
+            lines.push_back(Bounds(before, note));
+    }
+    return lines;
+}
 
 class RightNotes {
 public:
@@ -31,7 +52,7 @@ public:
                 notes.push_back(i);
                 lines += c_.blocks[i].lineCount;
             }
-        if (lines < FEWEST_NOTES)
+        if (notes.empty() || lines + lines_in_place(c_.blocks[notes[0]].rect.right) < FEWEST_NOTES)
             return;
         for (const int note : notes)
             join_with_entries(note);
@@ -43,6 +64,19 @@ private:
     {
         const Block &b = c_.blocks[i];
         return b.active && IsTextLike(b) && !b.table && b.type != TABLE && !b.passFlags && b.lineCount;
+    }
+
+    // Whose notes are in one block with them already.
+    int lines_in_place(int edge) const
+    {
+        const std::vector<RECT> lines = lines_with_notes(c_, edge);
+        const int slack = c_.words.height() / 2;
+        return int(std::count_if(lines.begin(), lines.end(), [&](const RECT &line) {
+            for (int i = 0; i < c_.blockCount; ++i)
+                if (is_text(i) && Contains(Widened(c_.blocks[i].rect, slack), line))
+                    return true;
+            return false;
+        }));
     }
 
     const RECT &line(const Block &b, int l) const { return c_.lines[b.firstLine + l].rect; }
@@ -61,8 +95,6 @@ private:
     bool is_note(int i) const
     {
         constexpr int FROM_EDGE = 4; // a quarter of an inch, to the right edge of the page's text
-        constexpr int RAGGED = 10;   // a tenth of an inch
-        constexpr int WIDEST = 150;  // hundredths of an inch
         const Block &b = c_.blocks[i];
         if (!is_text(i) || b.rect.right < right_ - c_.xres / FROM_EDGE)
             return false;
@@ -124,6 +156,20 @@ private:
 };
 
 } // namespace
+
+bool AreRightNotes(const Context &c, const Column &entries, const Column &notes)
+{
+    constexpr int FEWEST = 2; // elsewhere
+    const int edge = notes.rect.right;
+    if (100 * Width(notes.rect) > WIDEST * c.xres || notes.count() >= entries.count() ||
+        LevelLines(notes.lines, entries.lines) < 100 ||
+        !std::all_of(notes.lines.begin(), notes.lines.end(),
+                     [&](const RECT &line) { return Near(line.right, edge, c.xres / SAME_EDGE); }))
+        return false;
+    const RECT both = Hull(entries.rect, notes.rect);
+    const std::vector<RECT> lines = lines_with_notes(c, edge);
+    return std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return !OverlapDown(r, both); }) >= FEWEST;
+}
 
 void JoinRightNotes(Context &c)
 {
