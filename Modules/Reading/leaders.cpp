@@ -11,12 +11,15 @@ namespace reading {
 namespace {
 
 constexpr size_t FEWEST_DOTS = 7;
+constexpr int LOW = 3; // times as low as the print: a full stop
+
+bool is_square(const Box &box) { return std::abs(box.width() - box.height()) <= 2; }
 
 bool is_small_square(const Blob &blob)
 {
     constexpr int SMALLEST = 2, LARGEST = 16; // pixels
     const int width = blob.box.width(), height = blob.box.height();
-    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && std::abs(width - height) <= 2;
+    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && is_square(blob.box);
 }
 
 // Of the letters alone: the dots of a menu or of contents may have more height together.
@@ -33,6 +36,13 @@ bool is_dot(const Blob &blob, int print)
 {
     const int height = blob.box.height(), area = blob.box.width() * height;
     return is_small_square(blob) && (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
+}
+
+// Dots that touch each other.
+bool are_joined_dots(const Blob &blob, int print)
+{
+    const int width = blob.box.width(), height = blob.box.height();
+    return LOW * height < print && width > height && 2 * blob.area >= width * height;
 }
 
 bool by_place(const Box &a, const Box &b) { return a.left != b.left ? a.left < b.left : a.top < b.top; }
@@ -55,20 +65,41 @@ bool is_in_step(int step, int pitch)
     return std::abs(step - dots * pitch) <= std::min(pitch / 4, 3) + 1;
 }
 
-// Dots of one size at one distance, as many as there are from the first one on.
-std::vector<size_t> dots_in_row(const std::vector<Box> &dots, size_t first)
+// Dots of one size at one distance, as many as there are from the first one on. No letters are as low as full stops, which
+// some typefaces move together in pairs, so these need not stand in step, only close to each other.
+std::vector<size_t> dots_in_row(const std::vector<Box> &dots, size_t first, int print)
 {
     std::vector<size_t> row{first};
     int pitch = 0;
+    bool inStep = true, areClose = true;
     for (size_t next = next_dot(dots, first); next != SIZE_MAX; next = next_dot(dots, next)) {
         const Box &last = dots[row.back()], &dot = dots[next];
         const int step = dot.left - last.left;
-        if (std::abs(dot.height() - last.height()) > 2 || (pitch && !is_in_step(step, pitch)))
+        inStep = inStep && (!pitch || is_in_step(step, pitch));
+        areClose = areClose && LOW * dot.height() < print && dot.left - last.right < print;
+        if (std::abs(dot.height() - last.height()) > 2 || !(inStep || areClose))
             break;
         pitch = pitch ? std::min(pitch, step) : step;
         row.push_back(next);
     }
     return row;
+}
+
+// Whether a dot has another one above it within the height of the print.
+bool is_foot_of_colon(const std::vector<Box> &dots, size_t dot, int print)
+{
+    constexpr int ASKEW = 2; // pixels
+    const Box &foot = dots[dot];
+    const auto isHead = [&](const Box &other) {
+        return other.bottom < foot.top && 2 * (foot.bottom - other.top) < 3 * print &&
+               std::abs(other.left - foot.left) <= ASKEW;
+    };
+    size_t from = dot, to = dot;
+    while (from > 0 && foot.left - dots[from - 1].left <= ASKEW)
+        --from;
+    while (to < dots.size() && dots[to].left - foot.left <= ASKEW)
+        ++to;
+    return std::any_of(dots.begin() + long(from), dots.begin() + long(to), isHead);
 }
 
 // A screen of dots has its rows close together.
@@ -114,7 +145,9 @@ std::vector<Leader> cut_at_letters(const Leader &row, const std::vector<Box> &ot
             parts.emplace_back();
         parts.back().push_back(row[i]);
     }
-    std::erase_if(parts, [](const Leader &part) { return part.size() < FEWEST_DOTS; });
+    std::erase_if(parts, [](const Leader &part) { // dashes are no dots
+        return std::ranges::count_if(part, is_square) < FEWEST_DOTS;
+    });
     return parts;
 }
 
@@ -190,13 +223,15 @@ std::vector<Leader> take_out_leaders(Ink &ink)
     const int print = height_of_print(ink);
     std::vector<Box> dots, others;
     for (const Blob &blob : ink.blobs)
-        (is_dot(blob, print) ? dots : others).push_back(blob.box);
+        (is_dot(blob, print) || are_joined_dots(blob, print) ? dots : others).push_back(blob.box);
     std::sort(dots.begin(), dots.end(), by_place);
 
     std::vector<Leader> rows;
     std::vector<bool> used(dots.size());
     for (size_t first = 0; first < dots.size(); ++first) {
-        const std::vector<size_t> row = used[first] ? std::vector<size_t>() : dots_in_row(dots, first);
+        if (used[first] || is_foot_of_colon(dots, first, print))
+            continue;
+        const std::vector<size_t> row = dots_in_row(dots, first, print);
         if (row.size() < FEWEST_DOTS)
             continue;
         Leader boxes;
