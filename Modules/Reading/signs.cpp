@@ -610,6 +610,70 @@ void read_pounds(std::vector<PlacedLetter> &line)
             letter.character.code = U'\u00A3';
 }
 
+// The white around a point inside a letter, as far as ink encloses it; empty when it is open.
+Box enclosed_white(const PlacedLetter &letter, int x, int y)
+{
+    const Box &box = letter.box;
+    const int width = box.width(), height = box.height();
+    std::vector<bool> seen(size_t(width * height));
+    for (const Run &run : letter.ink)
+        for (int i = run.left - box.left; i < run.right - box.left; ++i)
+            seen[size_t((run.y - box.top) * width + i)] = true;
+    Box white;
+    for (std::vector<std::pair<int, int>> next = {{x, y}}; !next.empty();) {
+        std::tie(x, y) = next.back();
+        next.pop_back();
+        if (x < 0 || y < 0 || x == width || y == height)
+            return {};
+        if (seen[size_t(y * width + x)])
+            continue;
+        seen[size_t(y * width + x)] = true;
+        white.add({x, y, x + 1, y + 1});
+        next.insert(next.end(), {{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}});
+    }
+    return white;
+}
+
+// It has a ring at half its height, where an 8, a dollar and the others are closed or open.
+bool is_paragraph_sign(const PlacedLetter &letter)
+{
+    constexpr float LOWEST = 0.1f, HIGHEST = 0.65f, CENTRED = 0.12f; // heights of the letter: the white of the ring
+    const int height = letter.box.height(), y = height / 2;
+    int end = 0, x = 0, widest = 0; // of the white between strokes
+    for (const Run &run : letter.ink)
+        if (run.y - letter.box.top == y) {
+            if (const int white = run.left - letter.box.left - end; end && white > widest) {
+                widest = white;
+                x = end + white / 2;
+            }
+            end = run.right - letter.box.left;
+        }
+    const Box ring = widest ? enclosed_white(letter, x, y) : Box{};
+    return float(ring.height()) > LOWEST * float(height) && float(ring.height()) < HIGHEST * float(height) &&
+           std::abs(float(ring.top + ring.bottom - height)) < 2 * CENTRED * float(height);
+}
+
+// One or two before a number, and higher than its figures. The German model and others know none.
+void read_paragraph_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view MISTAKEN = U"8$\u00A335&\u00A7";
+    constexpr float HIGHER = 1.03f;
+    const auto begins_word = [&](size_t i) { return i == 0 || line[i].character.startsWord; };
+    for (size_t number = 1; number < line.size(); ++number) {
+        if (!is_digit(line[number]) || !begins_word(number))
+            continue;
+        const size_t first = begins_word(number - 1) ? number - 1 : number - std::min<size_t>(number, 2);
+        const std::span<PlacedLetter> signs(line.data() + first, number - first);
+        const auto isSign = [&](const PlacedLetter &letter) {
+            return MISTAKEN.find(letter.character.code) != MISTAKEN.npos &&
+                   float(letter.box.height()) > HIGHER * float(line[number].box.height()) && is_paragraph_sign(letter);
+        };
+        if (begins_word(first) && std::ranges::all_of(signs, isSign))
+            for (PlacedLetter &sign : signs)
+                sign.character.code = U'\u00A7';
+    }
+}
+
 bool is_dash(char32_t code) { return code == U'-' || code == U'\u2013' || code == U'\u2014'; }
 
 // In 98 of a hundred fonts a hyphen is at most 0.51 of a capital's height long, a longer dash 0.5 to 0.86, and the longest 0.9
@@ -657,6 +721,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_open_letters(line);
     if (allowed.empty() || allowed.find("\u00A3") != allowed.npos)
         read_pounds(line);
+    if (allowed.empty() || allowed.find("\u00A7") != allowed.npos)
+        read_paragraph_signs(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)
         tell_dashes(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)
