@@ -474,6 +474,19 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("the last line of a column is no title of what follows the columns")
+{
+    const std::vector<Alley> alleys = {{{862, 261, 1243, 1047}, 34}};
+    std::vector<Block> blocks = as_blocks({{'a', {196, 392, 804, 572}},
+                                           {'b', {196, 660, 862, 904}},
+                                           {'c', {200, 1000, 528, 1048}},
+                                           {'d', {1243, 392, 1844, 508}},
+                                           {'e', {1243, 592, 1844, 836}},
+                                           {'f', {1243, 932, 1680, 1048}}});
+    OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+    CHECK(names_of(blocks) == "abcdef");
+}
+
 TEST_CASE("a column goes on after a blank line and beside a picture, but not behind the end of both columns")
 {
     const std::vector<Alley> alleys = {{{1030, 416, 1108, 800}, 30}};

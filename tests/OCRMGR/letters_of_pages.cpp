@@ -1,6 +1,7 @@
 // Pages whose every letter is known, read through the whole library.
 #include <algorithm>
 #include <cstdlib>
+#include <regex>
 
 #include "forms.h"
 #include "utf8.h"
@@ -237,6 +238,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
          URW + "NimbusRoman-Regular.otf",
          U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
+        {{LANG_SWEDISH}, // whose model knows no paragraph sign
+         URW + "NimbusSans-Regular.otf",
+         U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
         {{LANG_ENGLISH, LANG_GREEK},
          URW + "NimbusRoman-Regular.otf",
          U"Ο εκτυπωτής HP LaserJet Pro στέκεται δίπλα στο Lenovo ThinkPad και το καλώδιο USB. Samsung Odyssey, "
@@ -1045,6 +1049,31 @@ TEST_CASE("the dots of a menu are no letters, though they outweigh them")
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(page.text() == text);
     }
+}
+
+TEST_CASE("dots that a typeface moves together in pairs lead to a page number, and a colon before them keeps its own")
+{
+    constexpr int STEPS[] = {9, 4, 9, 9, 3}; // pixels; the dots are 3 wide
+    const char32_t *const lines[][2] = {{U"The old harbour", U"17"}, {U"Ships:", U"24"}, {U"A long winter", U"138"}};
+    Sheet sheet(1500, 500, 200);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 12);
+    sheet.margins(100, 1450);
+    std::string text;
+    int y = 150;
+    for (const auto &[title, page] : lines) {
+        sheet.move(100, y);
+        sheet.write(title);
+        for (int x = 500, dot = 0; x < 1200; x += STEPS[dot++ % 5])
+            sheet.rule(x, y - 3, 3, 3);
+        sheet.move(1215, y);
+        sheet.write(page);
+        y += 60;
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(std::regex_replace(page.text(), std::regex(" ?\\.{9,} ?"), " ... ") ==
+          "The old harbour ... 17 Ships: ... 24 A long winter ... 138");
 }
 
 TEST_CASE("a closing quotation mark stays in its line, however close the tails above it are")

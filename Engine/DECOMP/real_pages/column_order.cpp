@@ -230,13 +230,14 @@ private:
         });
     }
 
-    // Words close above what reaches across the columns, and apart from the text above them.
+    // Words close above what reaches across the columns, and apart from the text above them. The mere end of columns has no
+    // title: the last lines of a poem stand above it.
     bool is_title(const RECT &words, const RECT &below) const
     {
         constexpr int APART = 2; // times the gap below them
         const int gap = below.top - words.bottom;
         const RECT above = {words.left, words.top - std::max(APART * gap, short_), words.right, words.top};
-        return gap >= -slack_ && gap < short_ && Height(words) <= short_ &&
+        return below.bottom > below.top && gap >= -slack_ && gap < short_ && Height(words) <= short_ &&
                std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
 
