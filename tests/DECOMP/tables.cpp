@@ -661,6 +661,30 @@ TEST_CASE("price lists side by side are read one after the other, though the pri
     }
 }
 
+TEST_CASE("an address has lines of its own beside the number and the date of a letter, wrapped cells have none")
+{
+    struct Case {
+        const char *what;
+        std::vector<int> lines, rows; // tops
+        bool own;
+    };
+    const auto rects = [](const std::vector<int> &tops) {
+        std::vector<RECT> found;
+        for (const int top : tops)
+            found.push_back({0, top, 200, top + 30});
+        return found;
+    };
+    for (const Case &k :
+         {Case{"an address below its heading", {0, 80, 132, 184, 236}, {0, 84, 168, 252}, true},
+          Case{"the same lines as the rows", {0, 84, 168, 252}, {0, 84, 168, 252}, false},
+          Case{"wrapped cells", {0, 40, 100, 160, 200, 240}, {0, 100, 160}, false},
+          Case{"cells whose figures stand in the middle", {0, 40, 100, 140, 200, 240}, {20, 120, 220}, false},
+          Case{"too few lines to tell", {0, 50, 100}, {0, 70, 140}, false}}) {
+        CAPTURE(std::string(k.what));
+        CHECK(decomp::HaveOwnLines(rects(k.lines), rects(k.rows)) == k.own);
+    }
+}
+
 TEST_CASE("two full columns of figures are rows, though they look like prose")
 {
     DrawnPage page(2480, 3508);

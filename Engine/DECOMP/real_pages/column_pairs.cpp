@@ -156,6 +156,24 @@ void add_rows(std::vector<RECT> &rows, RECT area)
     rows.push_back(area);
 }
 
+// Columns that are read in rows with this one, and itself.
+int count_in_rows(const std::vector<ColumnPair> &pairs, const Column &column, Column ColumnPair::*here,
+                  Column ColumnPair::*next)
+{
+    for (const ColumnPair &p : pairs)
+        if (p.across > LIKELY && Overlap((p.*here).rect, column.rect) && !Overlap((p.*next).rect, column.rect))
+            return 1 + count_in_rows(pairs, p.*next, here, next);
+    return 1;
+}
+
+// A table has any number of columns on both sides of such a white, lists side by side have the same, or one of them is two.
+bool may_be_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
+{
+    const auto [few, many] = std::minmax({count_in_rows(pairs, middle.left, &ColumnPair::right, &ColumnPair::left),
+                                          count_in_rows(pairs, middle.right, &ColumnPair::left, &ColumnPair::right)});
+    return many % few == 0;
+}
+
 // Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
 // reading across it is not likely, and much less so than on both sides (30 of 32 on known pages).
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
@@ -168,7 +186,7 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
             rowsBefore |= Overlap(p.right.rect, left) && p.left.rect.right <= left.left;
             rowsBehind |= Overlap(p.left.rect, right) && p.right.rect.left >= right.right;
         }
-    return middle.across < LIKELY && rowsBefore && rowsBehind;
+    return middle.across < LIKELY && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
 }
 
 // Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. More than three of them side by

@@ -51,6 +51,23 @@ int LevelLines(const std::vector<RECT> &a, const std::vector<RECT> &b)
     return int(100 * level) / std::max(int(fewer.size()), 1);
 }
 
+bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows)
+{
+    constexpr size_t FEWEST = 4; // lines, the first of which may be a heading
+    constexpr int EVEN = 120;    // hundredths of the shortest step from line to line
+    constexpr int WITHOUT = 4;   // a quarter of the rows
+    if (lines.size() < FEWEST)
+        return false;
+    std::vector<int> steps;
+    for (size_t l = 2; l < lines.size(); ++l)
+        steps.push_back(lines[l].top - lines[l - 1].top);
+    const auto [least, most] = std::minmax_element(steps.begin(), steps.end());
+    const auto alone = std::count_if(rows.begin(), rows.end(), [&](const RECT &row) {
+        return std::none_of(lines.begin(), lines.end(), [&](const RECT &line) { return StandLevel(row, line); });
+    });
+    return 100 * *most <= EVEN * *least && WITHOUT * alone >= std::ssize(rows);
+}
+
 std::vector<Span> FieldsOf(const Words &row, int space)
 {
     std::vector<Span> fields;

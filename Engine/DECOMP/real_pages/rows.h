@@ -25,6 +25,9 @@ bool StandLevel(const RECT &, const RECT &, int share = 75);
 // How many of a hundred lines have their like beside them, on the side with fewer lines.
 int LevelLines(const std::vector<RECT> &, const std::vector<RECT> &);
 
+// Lines that follow each other as in any text, while some of the rows beside them have none: they are no cells of these rows.
+bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows);
+
 struct Span {
     int left, right;
     int width() const { return right - left; }

@@ -55,6 +55,13 @@ bool Column::centred() const
     return count() >= 2 && 100 * ragged > RAGGED * Width(rect) && 100 * (median(off) - SLACK) < OFF * ragged;
 }
 
+bool Column::prose() const
+{
+    constexpr int FEWEST_LINES = 4;
+    constexpr int NARROWEST = 12; // heights of a line: labels are full, too, where they are alike
+    return count() >= FEWEST_LINES && Width(rect) > NARROWEST * line_height() && mostly_full();
+}
+
 bool Column::mostly_full() const { return FillColumn(lines, Width(rect)); }
 
 namespace {

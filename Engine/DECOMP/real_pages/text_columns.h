@@ -22,7 +22,7 @@ struct Column {
     int line_height() const; // of a usual line
     int mean_width() const;
     bool centred() const; // ragged on both sides, around a common middle
-    bool prose() const { return count() >= 4 && mostly_full(); }
+    bool prose() const;      // many words on each line, and most lines full
     bool mostly_full() const; // half of the lines at least, but for the last one
 };
 

@@ -142,7 +142,22 @@ private:
         };
         int beside = 0;
         each_in(area_, [&](const PageWord &word) { beside += is_beside(word.before) || is_beside(word.behind); });
-        return beside >= FEWEST_WORDS && ROWS * beside > int(end_ - first_);
+        return beside >= FEWEST_WORDS && ROWS * beside > int(end_ - first_) && !have_own_lines_beside();
+    }
+
+    // An address beside the number and the date of a letter.
+    bool have_own_lines_beside() const
+    {
+        Words beside;
+        words_.each_between(area_.top, area_.bottom, [&](const PageWord &word) {
+            if (!OverlapAcross(word.rect, area_) && is_within_limits(word.rect))
+                beside.push_back(word.rect);
+            return true;
+        });
+        std::vector<RECT> rows;
+        for (size_t r = first_; r < end_; ++r)
+            rows.push_back(rows_[r].rect);
+        return HaveOwnLines(Column(beside).lines, rows);
     }
 
     const Context &c_;

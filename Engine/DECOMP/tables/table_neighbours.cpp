@@ -3,6 +3,7 @@
 #include <numeric>
 #include <optional>
 
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tables/tables.h"
 #include "DECOMP/tuning.h"
@@ -56,6 +57,23 @@ bool parts_differ(const Context &c, const RECT &area, int y)
     return false;
 }
 
+std::vector<RECT> lines_of(const Context &c, const Block &b)
+{
+    std::vector<RECT> lines;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        lines.push_back(c.lines[l].rect);
+    return lines;
+}
+
+// An address, and beside it the number and the date: the head of a letter, however well its columns fit those below.
+bool have_text_beside(const Context &c, const Block &rows, const RECT &area)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return &b != &rows && IsTextLike(b) && Contains(area, b.rect) && OverlapDown(b.rect, rows.rect) &&
+               (HaveOwnLines(lines_of(c, b), lines_of(c, rows)) || HaveOwnLines(lines_of(c, rows), lines_of(c, b)));
+    });
+}
+
 // Rows of the table that stand above or below it.
 bool take_adjacent(Context &c, int table, bool below)
 {
@@ -85,7 +103,7 @@ bool take_adjacent(Context &c, int table, bool below)
             all = Bounds(all, b.rect);
             i = -1;
         }
-    if (parts_differ(c, all, below ? t.bottom : t.top))
+    if (parts_differ(c, all, below ? t.bottom : t.top) || have_text_beside(c, rows, all))
         return false;
     rebuild(c, table, all, [&](const RECT &r) { return Contains(all, r); });
     return true;
