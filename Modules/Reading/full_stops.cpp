@@ -30,9 +30,9 @@ int room_between(const Print &stop, const Print &other)
 // `next` is empty behind the last letter of a line.
 bool is_stop(const Print &stop, const Print &last, const Print &next, int height)
 {
-    constexpr int THINNEST = 2;                                                 // pixels
-    constexpr float SMALLEST = 0.08f, LARGEST = 0.3f, CLOSE = 0.4f, ON = 0.07f; // heights of a letter
-    constexpr float HANGING = 0.2f;                                             // of a 7 over it
+    constexpr int THINNEST = 2;                                                  // pixels
+    constexpr float SMALLEST = 0.08f, LARGEST = 0.33f, CLOSE = 0.4f, ON = 0.07f; // heights of a letter
+    constexpr float HANGING = 0.2f;                                              // of a 7 over it
     constexpr float APART = 0.3f, ROOM = 0.15f; // from letter to letter, and from the stop to the next one's foot
     const Box &box = stop.box;
     const auto [least, most] = std::minmax({box.width(), box.height()});
@@ -46,6 +46,18 @@ bool is_stop(const Print &stop, const Print &last, const Print &next, int height
            behind >= -HANGING && behind <= CLOSE && room_between(stop, last) > 0 &&
            (next.ink.empty() ||
             (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= ROOM));
+}
+
+// The old-style figures on both sides of a stop may reach below the line; letters near them tell where it runs.
+bool stands_on_line(const Box &stop, const std::vector<PlacedLetter> &line, int height)
+{
+    constexpr int NEAR = 12, LEVEL = 10; // heights of a figure, a tenth of it
+    constexpr int FEWEST = 2;            // letters
+    return std::ranges::count_if(line, [&](const PlacedLetter &letter) {
+               const uint16_t code = U2I(char16_t(letter.character.code));
+               return (ChrIsAlpha(code) || ChrIsDigit(code)) && std::abs(letter.box.left - stop.left) < NEAR * height &&
+                      LEVEL * std::abs(letter.box.bottom - stop.bottom) <= height;
+           }) >= FEWEST;
 }
 
 std::vector<uint32_t> in_no_line(const Ink &ink, const std::vector<TextLine> &lines)
@@ -97,8 +109,12 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         if (next == line.begin() || next == line.end())
             continue;
         const PlacedLetter &last = *(next - 1);
-        if (!is_figure(last) || !is_figure(*next) ||
-            !is_stop(print, {last.box, last.ink}, {next->box, next->ink}, last.box.height()))
+        if (!is_figure(last) || !is_figure(*next))
+            continue;
+        Box before = last.box;
+        if (stands_on_line(print.box, line, before.height()))
+            before.bottom = print.box.bottom;
+        if (!is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height()))
             continue;
         PlacedLetter stop{{U'.', print.box, last.character.confidence, false}, print.box, {}};
         stop.ink.assign(print.ink.begin(), print.ink.end());

@@ -505,6 +505,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
         others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
         const std::vector<Box> frames = take_out_frames(ink);
         removed.insert(removed.end(), frames.begin(), frames.end());
+        take_out_dashed_sides(ink);
         others.back().leaders = take_out_leaders(ink);
         const std::vector<Box> rules = take_out_rules(ink);
         removed.insert(removed.end(), rules.begin(), rules.end());

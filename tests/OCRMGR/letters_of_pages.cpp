@@ -498,6 +498,23 @@ TEST_CASE("an underline that leaves out the tails of letters holds no underscore
     CHECK(page.text() == "Getting up and running up");
 }
 
+TEST_CASE("the dashed sides of a coupon are no letters, and colons below each other are some")
+{
+    Sheet sheet(1000, 700, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 10);
+    for (int row = 0; row < 9; ++row) {
+        sheet.move(150, 120 + 60 * row);
+        sheet.write(U"Row : Seat");
+    }
+    for (int y = 60; y < 640; y += 14)
+        for (int x : {110, 520})
+            sheet.rule(x, y, 4, 9);
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
 TEST_CASE("tall thin brackets are no strokes of a frame")
 {
     Sheet sheet(1600, 300, 300);
@@ -942,6 +959,7 @@ TEST_CASE("numbers and points come out as they are printed")
         {"last_ones.png", "Experience1 Award1 Description1"},
         {"faded_fours.png", "$1,040.00 $124.22 $984.00"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
+        {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
     };
     for (const auto &[file, text] : cases) {
         Page page((QV_TEST_DATA "/" + std::string(file)).c_str());
