@@ -346,3 +346,31 @@ TEST_CASE("the pattern of certificates, squared paper and stripes is ground, pal
         CHECK(wrong < WIDTH * HEIGHT / 1000);
     }
 }
+
+TEST_CASE("squared paper with a picture and a dark panel on it loses its squares, and the panel stays dark")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200, PICTURE = 600, PANEL = 400; // its lower edge, and the panel's right one
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    Bitmap page = grey(WIDTH, HEIGHT, 240);
+    const auto is_print = [&](int x, int y) { return y < 1400 && text.black(x, y); };
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            uint8_t &pixel = page.line(y)[x];
+            if (y < PICTURE)
+                pixel = uint8_t(150 + 60 * std::sin(x / 37.0) * std::cos(y / 53.0));
+            else if (x < PANEL)
+                pixel = is_print(x, y) ? 240 : 20;
+            else if (is_print(x, y))
+                pixel = 30;
+            if (x % 60 < 3 || y % 60 < 3)
+                pixel = uint8_t(pixel * 0.8);
+        }
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    const Bitmap cut = bitmap_of(result);
+    int wrong = 0;
+    for (int y = PICTURE + 50; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            wrong += cut.black(x, y) != (is_print(x, y) != (x < PANEL));
+    CHECK(wrong < WIDTH * HEIGHT / 500);
+}

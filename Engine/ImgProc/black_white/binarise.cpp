@@ -56,11 +56,11 @@ void convert_faint(CImage *image, LineConversion conversion, int brightness, CIm
     convert_on_grounds(image, conversion, convert_once(image, conversion, out).grounds, out);
 }
 
-// Faint print in one shade looks like a pattern, but nearly all that goes with it are letters in lines.
-bool is_print(const Letters &with, const Letters &without)
+// What goes with faint print are letters in lines, and so many times as few others.
+bool is_print(const Letters &with, const Letters &without, double times = 1.5)
 {
     const int lost = with.inLines - without.inLines, others = with.all - without.all - lost;
-    return 25 * lost > with.inLines && 2 * lost > 3 * others;
+    return 25 * lost > with.inLines && lost > times * others;
 }
 
 // The stripes of a table, squared paper and the noise of a dark page lack the contrast of print, too. There most letters came
@@ -97,7 +97,8 @@ bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t
     conversion.palePrint = false;
     convert_on_grounds(image, conversion, std::move(thresholds), clean.get());
     LetterCount letters(out, SMALL_PRINT);
-    if (is_print(letters.on(out, nullptr), letters.on(clean.get(), nullptr)))
+    constexpr double NEARLY_ALL = 4; // in one shade it looks like a pattern
+    if (is_print(letters.on(out, nullptr), letters.on(clean.get(), nullptr), NEARLY_ALL))
         return false;
     check(out->Attach(*clean));
     return true;

@@ -21,6 +21,14 @@ double shade(const CellRating &cell)
     return double(cell.ink) / std::max(1, light);
 }
 
+int usual_paper(const std::vector<CutCell> &cells)
+{
+    std::vector<int> levels;
+    for (const CutCell &cell : cells)
+        levels.push_back(cell.rated.paper);
+    return median(std::move(levels));
+}
+
 // A pattern goes on where there is no print: in the margins, and in wide gaps. Words in a pale colour, as programs have them,
 // stand among the others.
 class Places {
@@ -81,11 +89,14 @@ std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells,
     const double pattern = median(pale), print = median(dark);
     const auto alike =
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; });
-    if (pattern < PALEST_PRINT || 5 * size_t(alike) < 4 * pale.size() || !Places(cells, columns).leave_print())
-        return {};
+    if (pattern < PALEST_PRINT || 2 * size_t(alike) < pale.size() || !Places(cells, columns).leave_print())
+        return {};                                        // pictures have cells of all shades
     const double below = pattern - (pattern - print) / 4; // thin strokes are hardly darker
+    const int panel = usual_paper(cells) / 2;             // dark ones have white print
     std::vector<uint8_t> thresholds;
-    for (const CutCell &cell : cells)
-        thresholds.push_back(uint8_t(std::clamp(int(below * cell.rated.paper), 1, 255)));
+    for (const CutCell &cell : cells) {
+        const int threshold = cell.rated.paper < panel ? cell.threshold : int(below * cell.rated.paper);
+        thresholds.push_back(uint8_t(std::clamp(threshold, 1, 255)));
+    }
     return thresholds;
 }
