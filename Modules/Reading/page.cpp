@@ -29,7 +29,7 @@ namespace {
 // A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
 constexpr int SPECK = 2; // pixels
 constexpr size_t CROWD = 100;
-constexpr float UNREADABLE = 7; // pixels of a capital
+constexpr float UNREADABLE = 6; // pixels of a capital
 
 // A dotted underline has as many, but the letters above it hold most of the ink.
 bool is_crowd_of_specks(const Ink &ink, std::span<const uint32_t> blobs)
