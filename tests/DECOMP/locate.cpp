@@ -805,6 +805,20 @@ TEST_CASE("the white between two columns ends at a headline whose second word li
     }
 }
 
+TEST_CASE("the white between two addresses ends above a list whose lines have their dates at the right")
+{
+    DrawnPage page(2480, 3508);
+    PageContext c(page);
+    const decomp::Words left = {{200, 300, 640, 330}, {200, 350, 600, 380}, {200, 400, 620, 430}},
+                        right = {{1700, 300, 2200, 330}, {1800, 350, 2200, 380}, {1760, 400, 2200, 430}};
+    decomp::Words words = left;
+    words.insert(words.end(), right.begin(), right.end());
+    for (int y = 450; y < 750; y += 100)
+        words.insert(words.end(), {{200, y, 560, y + 30}, {1980, y, 2200, y + 30}, {200, y + 50, 480, y + 80}});
+    c.words = decomp::PageWords(words);
+    CHECK(decomp::WhiteBetween(c, {decomp::Column(left), decomp::Column(right)}).bottom <= 450);
+}
+
 TEST_CASE("two addresses before the names and values of an invoice are read for themselves")
 {
     DrawnPage page(2480, 3508);

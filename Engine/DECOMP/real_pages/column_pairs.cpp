@@ -232,6 +232,16 @@ bool goes_on(const Context &c, const ColumnPair &pair)
            });
 }
 
+// The first lines of two columns may look like rows: "Work" and "Contact", with a line below each. More of both columns tells.
+bool belongs_to_texts(const Context &c, const ColumnPair &pair)
+{
+    return pair.across > 0 && pair.across < SURE &&
+           std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
+               return p.across < -SURE && Overlap(p.left.rect, pair.left.rect) &&
+                      Overlap(p.right.rect, pair.right.rect);
+           });
+}
+
 } // namespace
 
 void DecideColumnPairs(Context &c)
@@ -244,6 +254,8 @@ void DecideColumnPairs(Context &c)
     }
     for (const ColumnPair &pair : c.pairs) {
         const RECT all = Hull(pair.left.rect, pair.right.rect);
+        if (belongs_to_texts(c, pair))
+            continue;
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};

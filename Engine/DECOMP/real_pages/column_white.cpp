@@ -6,6 +6,7 @@
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/page_gaps.h"
+#include "DECOMP/real_pages/right_notes.h"
 #include "DECOMP/turned_boxes.h"
 #include "img.h"
 #include "imgproc.h"
@@ -30,6 +31,7 @@ public:
         for (const RECT &panel : TurnedAreas(c))
             if (!Overlap(panel, all))
                 around_.push_back(panel);
+        add_lines_with_notes(c, all, pair.right.rect.right);
         const std::vector<bool> ends(size_t(c.words.count()));
         for (int i = 0; i < c.words.count(); ++i) { // with the space behind it
             RECT text = narrows_ ? c.words.line_before(i, ends).rect : c.words[i].rect;
@@ -51,6 +53,16 @@ public:
     }
 
 private:
+    // Places and dates of a list below two addresses are read with its lines.
+    void add_lines_with_notes(const Context &c, const RECT &pair, int edge)
+    {
+        constexpr size_t FEWEST = 3;
+        std::vector<RECT> lines = LinesWithNotes(c, edge);
+        std::erase_if(lines, [&](const RECT &line) { return OverlapDown(line, pair); });
+        if (lines.size() >= FEWEST)
+            around_.insert(around_.end(), lines.begin(), lines.end());
+    }
+
     void extend(bool up)
     {
         const RECT known = white_;

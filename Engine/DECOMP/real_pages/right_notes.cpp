@@ -18,22 +18,6 @@ constexpr int RAGGED = 10;      // a tenth of an inch
 constexpr int SAME_EDGE = 25;   // a twenty-fifth of an inch
 constexpr int WIDEST = 150;     // hundredths of an inch
 
-// The lines that end with one at this edge: the note with the words before it, and much white between the two.
-std::vector<RECT> lines_with_notes(const Context &c, int edge)
-{
-    constexpr int FAR = 2; // times what is white between two fields
-    std::vector<RECT> lines;
-    for (const PageWord &word : c.words) {
-        const RECT &note = word.rect;
-        if (word.before < 0 || !Near(note.right, edge, c.xres / SAME_EDGE) || 100 * Width(note) > WIDEST * c.xres)
-            continue;
-        const RECT &before = c.words[word.before].rect;
-        if (note.left - before.right >= FAR * c.words.wide())
-            lines.push_back(Bounds(before, note));
-    }
-    return lines;
-}
-
 class RightNotes {
 public:
     explicit RightNotes(Context &context) : c_(context)
@@ -69,7 +53,7 @@ private:
     // Whose notes are in one block with them already.
     int lines_in_place(int edge) const
     {
-        const std::vector<RECT> lines = lines_with_notes(c_, edge);
+        const std::vector<RECT> lines = LinesWithNotes(c_, edge);
         const int slack = c_.words.height() / 2;
         return int(std::count_if(lines.begin(), lines.end(), [&](const RECT &line) {
             for (int i = 0; i < c_.blockCount; ++i)
@@ -157,6 +141,20 @@ private:
 
 } // namespace
 
+std::vector<RECT> LinesWithNotes(const Context &c, int edge)
+{
+    constexpr int FAR = 2;           // times what is white between two fields
+    constexpr int WIDEST_NOTES = 20; // tenths of an inch: a place and a date
+    const std::vector<bool> ends(size_t(c.words.count()));
+    std::vector<RECT> lines;
+    for (const PageWord &word : c.words)
+        if (word.behind >= 0 && c.words[word.behind].rect.left - word.rect.right >= FAR * c.words.wide())
+            if (const RECT notes = c.words.line_behind(word.behind, ends).rect;
+                Near(notes.right, edge, c.xres / SAME_EDGE) && 10 * Width(notes) <= WIDEST_NOTES * c.xres)
+                lines.push_back(Bounds(word.rect, notes));
+    return lines;
+}
+
 bool AreRightNotes(const Context &c, const Column &entries, const Column &notes)
 {
     constexpr int FEWEST = 2; // elsewhere
@@ -167,7 +165,7 @@ bool AreRightNotes(const Context &c, const Column &entries, const Column &notes)
                      [&](const RECT &line) { return Near(line.right, edge, c.xres / SAME_EDGE); }))
         return false;
     const RECT both = Hull(entries.rect, notes.rect);
-    const std::vector<RECT> lines = lines_with_notes(c, edge);
+    const std::vector<RECT> lines = LinesWithNotes(c, edge);
     return std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return !OverlapDown(r, both); }) >= FEWEST;
 }
 
