@@ -685,6 +685,25 @@ TEST_CASE("an address has lines of its own beside the number and the date of a l
     }
 }
 
+TEST_CASE("texts side by side below a table begin anew, groups of its rows do not")
+{
+    struct Case {
+        const char *what;
+        std::vector<int> steps; // from row to row
+        size_t begins;          // the step that does; as many as there are for none
+    };
+    for (const Case &k : {Case{"lists of ticks", {88, 88, 89, 87, 134, 58, 58, 57}, 4},
+                          Case{"groups of rows", {60, 60, 110, 60, 60, 110, 60}, 7},
+                          Case{"wrapped cells", {40, 70, 40, 110, 40, 70}, 6},
+                          Case{"a note close below its row", {70, 70, 70, 45, 70}, 5}}) {
+        CAPTURE(std::string(k.what));
+        size_t first = 0;
+        while (first < k.steps.size() && !decomp::BeginsAnew(k.steps, first))
+            ++first;
+        CHECK(first == k.begins);
+    }
+}
+
 TEST_CASE("two full columns of figures are rows, though they look like prose")
 {
     DrawnPage page(2480, 3508);

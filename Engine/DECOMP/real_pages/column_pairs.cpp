@@ -36,11 +36,30 @@ public:
                 ends_[size_t(gaps_[g].before)] = true;
         std::vector<ColumnPair> found;
         for (const GapRun &run : runs)
-            add_pair(run, found);
+            for (const GapRun &part : parts_of(run))
+                add_pair(part, found);
         return found;
     }
 
 private:
+    // A table, and below it texts side by side that leave the same white.
+    std::vector<GapRun> parts_of(const GapRun &run) const
+    {
+        std::vector<int> steps;
+        for (size_t i = 1; i < run.gaps.size(); ++i)
+            steps.push_back(gaps_[run.gaps[i]].white.bottom - gaps_[run.gaps[i - 1]].white.bottom);
+        for (size_t s = 0; s < steps.size(); ++s)
+            if (BeginsAnew(steps, s)) {
+                GapRun above = run, below = run;
+                above.gaps.resize(s + 1);
+                below.gaps.erase(below.gaps.begin(), below.gaps.begin() + ptrdiff_t(s) + 1);
+                above.strip.bottom = gaps_[above.gaps.back()].white.bottom;
+                below.strip.top = gaps_[below.gaps.front()].white.top;
+                return {above, below};
+            }
+        return {run};
+    }
+
     int usual_height(size_t gap) const
     {
         return std::max({Height(words_[gaps_[gap].before].rect), Height(words_[gaps_[gap].behind].rect), height_});

@@ -68,6 +68,16 @@ bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows)
     return 100 * *most <= EVEN * *least && WITHOUT * alone >= std::ssize(rows);
 }
 
+bool BeginsAnew(const std::vector<int> &steps, size_t step)
+{
+    constexpr size_t FEWEST = 2;              // steps above
+    constexpr int FARTHER = 120, NEARER = 85; // hundredths of the longest and of the shortest step above
+    if (step < FEWEST || step + 1 >= steps.size())
+        return false;
+    const auto [least, most] = std::minmax_element(steps.begin(), steps.begin() + ptrdiff_t(step));
+    return 100 * steps[step] > FARTHER * *most && 100 * steps[step + 1] < NEARER * *least;
+}
+
 std::vector<Span> FieldsOf(const Words &row, int space)
 {
     std::vector<Span> fields;
@@ -155,6 +165,14 @@ PageRows::PageRows(Words words, int space)
             feet.push_back(word.bottom);
         rows_.push_back({HullOf(row), FieldsOf(row, space), std::move(row), median(feet)});
     }
+}
+
+bool PageRows::begins_anew(size_t first, size_t row) const
+{
+    std::vector<int> steps;
+    for (size_t r = first + 1; r < count() && r <= row + 1; ++r)
+        steps.push_back(step(r));
+    return row > first && BeginsAnew(steps, row - first - 1);
 }
 
 // Several rows share some of their height with the one above, and stand beside it.

@@ -28,6 +28,10 @@ int LevelLines(const std::vector<RECT> &, const std::vector<RECT> &);
 // Lines that follow each other as in any text, while some of the rows beside them have none: they are no cells of these rows.
 bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows);
 
+// Whether something else begins behind a step from row to row, however well its columns fit those above: it stands apart from
+// them, and its rows are closer to each other.
+bool BeginsAnew(const std::vector<int> &steps, size_t step);
+
 struct Span {
     int left, right;
     int width() const { return right - left; }
@@ -69,6 +73,7 @@ public:
     int step(size_t row) const { return rows_[row].foot - rows_[row - 1].foot; } // from the one above
     int middle(size_t row) const { return (rows_[row].rect.top + rows_[row].rect.bottom) / 2; }
     int white_above(size_t row) const { return rows_[row].rect.top - rows_[row - 1].rect.bottom; }
+    bool begins_anew(size_t first, size_t row) const;      // with this row below those from the first on
     bool stand_in_between(size_t first, size_t end) const; // columns of which each has lines of its own
     RECT area(size_t first, size_t end) const;
     std::vector<Words> columns(size_t first, size_t end, const std::vector<Span> &gaps) const; // that the gaps part

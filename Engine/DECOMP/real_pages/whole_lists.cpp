@@ -45,7 +45,8 @@ public:
     {
         if (goes_on_beside(others) || !FindRowsToWriteOn(c_, rows_).empty())
             return {};
-        while (end_ < rows_.count() && (is_next_row(end_) || is_note(end_) || is_heading(end_)))
+        while (end_ < rows_.count() && !rows_.begins_anew(first_, end_) &&
+               (is_next_row(end_) || is_note(end_) || is_heading(end_)))
             ++end_;
         while (first_ > 0 && rows_.white_above(first_) <= most_) {
             const size_t row = first_ > 1 && is_closer(first_ - 1, rows_.white_above(first_)) ? first_ - 2 : first_ - 1;

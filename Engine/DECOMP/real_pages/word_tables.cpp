@@ -72,7 +72,7 @@ private:
     Table columns_at(size_t row, const std::vector<Span> &gaps) const
     {
         Table t = {row, row + 1, gaps};
-        for (; t.end < rows.count() && near(t.end - 1, t.end); ++t.end) {
+        for (; t.end < rows.count() && near(t.end - 1, t.end) && !rows.begins_anew(row, t.end); ++t.end) {
             std::vector<Span> left = free_of(t.gaps, rows[t.end]);
             if (left.empty() || 2 * left.size() < gaps.size())
                 break;
