@@ -50,7 +50,7 @@ public:
             if (b.rect.top >= line.bottom && across(b.rect, right) && (!below || b.rect.top < below->top))
                 below = &b.rect;
         const int common = std::min(left.bottom, right.bottom) - std::max(left.top, right.top);
-        return below && 2 * common > std::min(Height(left), Height(right)) && right.right > all_.right - slack_ &&
+        return below && 3 * common > std::min(Height(left), Height(right)) && right.right > all_.right - slack_ &&
                right.left > below->left + short_ / 2;
     }
 
