@@ -539,6 +539,24 @@ TEST_CASE("white print on a panel that ends with the page is read, the scanner's
     }
 }
 
+TEST_CASE("the desk around a photographed sheet is neither a picture nor a table of what stands on the sheet")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 0; y < 3508; ++y) { // the photograph was turned a little, and the sheet on it is narrower at its top
+        const int left = std::max(y / 70, 2480 - 50 * (3508 - y)), right = std::min(2430 + y / 70, 50 * y);
+        const bool onSheet = y > 250 && y < 3300;
+        page.fill({left, y, onSheet ? 300 - y / 20 : right, y + 1});
+        page.fill({onSheet ? 2180 + y / 20 : left, y, right, y + 1});
+    }
+    for (int y = 600, line = 0; line < 8; ++line, y += 63) {
+        page.text({500, y, 670 + 37 * line % 111, y + 30});
+        page.text({910, y, 1300 - 53 * line % 150, y + 30});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 1);
+    CHECK(Contains({450, 550, 1350, 1150}, page.image.Zone(0).rect));
+}
+
 TEST_CASE("a photograph of a grey page is one picture, whatever black and white makes of it")
 {
     DrawnPage page(2480, 3508);

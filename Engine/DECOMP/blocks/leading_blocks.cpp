@@ -1,5 +1,6 @@
 // Rules, boxes and pictures: gathered in the leading region, joined, and dropped where they mean nothing.
 #include "DECOMP/blocks/block_kinds.h"
+#include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/steps.h"
 
 namespace decomp {
@@ -39,6 +40,16 @@ bool is_border_strip(const Context &c, const RECT &r)
     const int margin = c.unit / 30;
     return r.left < margin && r.right > c.pageWidth - margin && Height(r) < c.unit &&
            (r.top < margin || r.bottom > c.pageHeight - margin);
+}
+
+// The dark ground that a photographed sheet lies on. A picture as large as the page has ink in its middle.
+bool surrounds_sheet(const Context &c, const RECT &r)
+{
+    constexpr int SHARE = 85, INK = 25; // per cent
+    const RECT page = {0, 0, c.pageWidth, c.pageHeight}, middle = Widened(page, -c.pageWidth / 4, -c.pageHeight / 4);
+    const RECT reduced = ToReduced(c, middle);
+    return 100 * Width(r) > SHARE * c.pageWidth && 100 * Height(r) > SHARE * c.pageHeight &&
+           100 * CountInk(c.reduced, reduced) < INK * Area(reduced);
 }
 
 // The picture fills a box and everything in it.
@@ -93,7 +104,7 @@ void MergePictures(Context &c)
     for (int i = 0; i < c.firstWorking; ++i) {
         if (!IsLivePicture(c.blocks[i]))
             continue;
-        if (is_border_strip(c, c.blocks[i].rect))
+        if (is_border_strip(c, c.blocks[i].rect) || surrounds_sheet(c, c.blocks[i].rect))
             c.blocks[i].active = REMOVED;
         else
             grow_picture(c, i);
