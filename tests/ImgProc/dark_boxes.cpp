@@ -327,6 +327,32 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
     }
 }
 
+TEST_CASE("a white title keeps its letters where the photograph behind it is bright")
+{
+    CImage grey, page;
+    grey.Create({1600, 1200}, {300, 300}, 8);
+    const RECT photograph = {100, 100, 1500, 1100}, title = {300, 300, 1180, 360};
+    const int onStreak = 620; // a letter
+    for (int y = 0; y < 1200; ++y)
+        for (int x = 0; x < 1600; ++x) {
+            const int shade = 60 + (x - photograph.left) / 7;
+            const bool isStreak = std::abs(y - 330) < 60 && std::abs(x - onStreak - 12 + (y - 330) / 2) < 6;
+            const bool isLetter = Contains(title, {x, y, x, y}) && (x - title.left) % 40 < 24;
+            grey.GetLineAddress(y)[x] = uint8_t(!Contains(photograph, {x, y, x, y}) || isLetter ? 245
+                                                : isStreak                                      ? 240
+                                                                                                : shade);
+        }
+    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
+    const DarkBoxes boxes(&page, &grey, IMG_RESENH_NO);
+    REQUIRE(boxes.all().size() == 1);
+    boxes.turn(&page);
+    for (int x = title.left; x < title.right; x += 40) {
+        CAPTURE(x);
+        CHECK(page.GetPixel(x + 12, 330) == 1);
+        CHECK(page.GetPixel(x + 32, 330) == 0);
+    }
+}
+
 TEST_CASE("the words of a table's dark head are found, although white lines part its cells and bold letters fill them")
 {
     CImage page;

@@ -17,6 +17,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/black_white/light_titles.h"
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "Platform/locks.h"
@@ -401,6 +402,19 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
     return titles;
 }
 
+// Taken for a box because of the titles on it: what else is light there is no print.
+bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titles, int resolution)
+{
+    DarkGround rest = ground;
+    for (const DarkGround &title : titles)
+        if (Overlap(title.box, ground.box))
+            rest.clear_print(title.box);
+    if (4 * rest.print.count() < ground.print.count())
+        return false;
+    const PrintLines lines = lines_on(rest, resolution);
+    return 2 * lines.inLines < lines.letters || lines.inLines < LINE_LETTERS;
+}
+
 // Levels of some lines of a grey page.
 class Levels {
 public:
@@ -417,8 +431,10 @@ public:
 
     int below_paper() const { return paper_ * 4 / 5; }
 
+    int paper() const { return paper_; }
+
     // Of a photograph that fills the page the usual shade is taken for paper, and white print is far lighter. 0 elsewhere.
-    int below_white() const
+    int white() const
     {
         constexpr int PART = 300; // of the pixels: there is as much print at least
         constexpr int FAR = 32;   // levels
@@ -426,8 +442,7 @@ public:
         int white = 255;
         while (white > paper_ && count(all_, white, 256) < print)
             --white;
-        const int level = white * 4 / 5;
-        return level >= below_paper() + FAR ? level : 0;
+        return white * 4 / 5 >= below_paper() + FAR ? white : 0;
     }
 
     // An even tint is a peak among the levels that the edges of letters have.
@@ -508,24 +523,43 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
         check_code(ImgConvert2BW(source, IMG_CONV_SET, 50, uint16_t(level), enhancement, cut.get()));
         return cut->Width() == page->Width() && cut->Height() == page->Height() ? std::move(cut) : nullptr;
     };
-    const std::unique_ptr<CImage> cut = tint || photograph ? cut_at(levels.below_paper()) : nullptr;
-    if (cut && tint)
+    const std::unique_ptr<CImage> cut = tint ? cut_at(levels.below_paper()) : nullptr;
+    if (cut)
         for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}, grounds_))
             if (!has_black_print(page, ground))
                 take(std::move(ground));
-    if (cut && photograph)
-        add_titles(cut.get(), page);
-    if (const int white = levels.below_white())
-        if (const std::unique_ptr<CImage> lightest = cut_at(white))
-            add_titles(lightest.get(), page);
+    for (const int white : {photograph ? levels.paper() : 0, levels.white()})
+        if (white)
+            add_light_titles(source, page, enhancement, white);
+}
+
+void DarkBoxes::add_light_titles(CImage *source, const CImage *page, int32_t enhancement, int white)
+{
+    std::vector<DarkGround> titles = find_light_titles(source, page->Size(), enhancement, white);
+    std::erase_if(grounds_, [&](const DarkGround &ground) { return is_photograph(ground, titles, page->YRes()); });
+    for (DarkGround &title : titles)
+        add_title(std::move(title));
+}
+
+// The dark part of a photograph may have been taken for a box, with the part of a title that lies there.
+void DarkBoxes::add_title(DarkGround &&title)
+{
+    std::erase_if(grounds_, [&](const DarkGround &other) {
+        if (other.isTitle || 10 * Area(Intersect(other.box, title.box)) >= 9 * Area(title.box))
+            return false;
+        DarkGround rest = other;
+        rest.clear_print(title.box);
+        return 4 * rest.print.count() < other.print.count();
+    });
+    if (std::none_of(grounds_.begin(), grounds_.end(),
+                     [&](const DarkGround &other) { return Overlap(other.box, title.box); }))
+        grounds_.push_back(std::move(title));
 }
 
 void DarkBoxes::add_titles(CImage *cut, CImage *page)
 {
     for (const auto &[title, onBlack] : find_titles(cut, page))
-        if (std::none_of(grounds_.begin(), grounds_.end(),
-                         [&, title = title](const DarkGround &other) { return Overlap(other.box, title); }))
-            grounds_.push_back(whole_ground(LockedPixels(onBlack ? page : cut), title));
+        add_title(whole_ground(LockedPixels(onBlack ? page : cut), title));
 }
 
 // Of a bar in several tones, or a large even panel, the page's own thresholds may leave parts.
@@ -545,7 +579,7 @@ void DarkBoxes::turn(CImage *page) const
 {
     const LockedPixels pixels(page);
     for (const DarkGround &ground : grounds_) {
-        const bool headsTable = rules_go_on(pixels, ground.box);
+        const bool headsTable = !ground.isTitle && rules_go_on(pixels, ground.box);
         ground.turn(pixels);
         if (headsTable)
             for (const RECT &side : rim(Widened(ground.box, -EDGE), ground.box))

@@ -246,6 +246,16 @@ void DarkGround::clear_dust(int resolution)
     light = print.count();
 }
 
+void DarkGround::clear_print(const RECT &onPage)
+{
+    const RECT part = Intersect(onPage, area);
+    if (Empty(part))
+        return;
+    BitPlane within(print.width, print.height);
+    within.fill({part.left - area.left, part.top - area.top, part.right - area.left, part.bottom - area.top});
+    print = print.without(within);
+}
+
 void DarkGround::turn(const BitmapView &page) const
 {
     const int whole = ground.words - 1, rest = (ground.width + 7) / 8 - 8 * whole;
@@ -263,5 +273,7 @@ DarkGround whole_ground(const BitmapView &page, const RECT &box)
     BitPlane whole(Width(area), Height(area));
     whole.fill({box.left - area.left, 0, whole.width, whole.height});
     BitPlane print = whole.without(BitPlane(page, area));
-    return {box, area, std::move(whole), std::move(print), Area(box)};
+    DarkGround title = {box, area, std::move(whole), std::move(print), Area(box)};
+    title.isTitle = true;
+    return title;
 }

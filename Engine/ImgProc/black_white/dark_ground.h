@@ -8,15 +8,17 @@
 #include "img.h"
 
 struct DarkGround {
-    RECT box{};          // around all its pixels; empty for none
-    RECT area{};         // of the page, which the planes show; its left side is that of a byte
-    BitPlane ground{};   // with the print
-    BitPlane print{};    // black on white
-    int64_t pixels = 0;  // of the ground
-    int64_t light = 0;   // of these, in the black-and-white page
-    double cutSides = 0; // share of its sides that print covers
-    double filled = 1;   // share of what they enclose that belongs to it
+    RECT box{};           // around all its pixels; empty for none
+    RECT area{};          // of the page, which the planes show; its left side is that of a byte
+    BitPlane ground{};    // with the print
+    BitPlane print{};     // black on white
+    int64_t pixels = 0;   // of the ground
+    int64_t light = 0;    // of these, in the black-and-white page
+    double cutSides = 0;  // share of its sides that print covers
+    double filled = 1;    // share of what they enclose that belongs to it
+    bool isTitle = false; // on a photograph
 
+    void clear_print(const RECT &onPage);
     // In the page or a copy of it.
     void turn(const BitmapView &page) const;
     // Finds the print anew in the grey page that a black-and-white one was made of. True when it is darker than the ground:

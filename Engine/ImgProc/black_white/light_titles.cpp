@@ -1,0 +1,361 @@
+// A letter has sharp edges: it keeps its box when the photograph is cut into black and white at a lower level, too, where
+// the lights of the photograph grow and run together. So the page is cut at several levels, and what keeps its box from one to
+// the next is gathered. Print is what has the size of letters and stands in lines there.
+//
+// A title may lie across bright and dark parts: each letter is cut half-way between its own level and that of its ground.
+// One on a light streak hangs together with it at all levels; it is what fills a gap between its neighbours.
+#include "ImgProc/black_white/light_titles.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+#include "IMG/answers.h"
+#include "IMG/image_calls.h"
+#include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/black_white/print_lines.h"
+#include "imgproc.h"
+#include "qvkit/kernels.h"
+#include "rects.h"
+
+namespace {
+
+constexpr int LEVELS[] = {97, 94, 90, 85, 79, 70, 60, 48}; // hundredths of white, the highest first
+constexpr size_t HIGHEST_CUTS = 3;                         // where next to nothing but print is light
+constexpr size_t DARK_CUT = 6;                             // where black print is black, and grey ground no more
+constexpr int FEWEST_LETTERS = 6;                          // of a text
+constexpr int LOWEST_LETTER = 30;                          // a thirtieth of an inch
+
+// All that is darker than the level becomes black.
+std::unique_ptr<CImage> cut_at(CImage *grey, int level, int32_t enhancement)
+{
+    std::unique_ptr<CImage> cut(check(ImageNew()));
+    check_code(ImgConvert2BW(grey, IMG_CONV_SET, 50, uint16_t(level), enhancement, cut.get()));
+    return cut;
+}
+
+using Segmentation = int32_t (*)(CImage *, const RECT *, SegmentCallback, void *);
+
+std::vector<RECT> shapes_in(CImage *cut, const RECT &area, Segmentation segmentation)
+{
+    std::vector<RECT> found;
+    check(segmentation(
+        cut, &area,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            static_cast<std::vector<RECT> *>(user)->push_back(*box);
+            return 1;
+        },
+        &found));
+    return found;
+}
+
+std::vector<RECT> light_shapes(CImage *cut, const RECT &area) { return shapes_in(cut, area, ImageSegmentation0); }
+
+// Where photographs may be.
+std::vector<RECT> dark_areas(CImage *cut)
+{
+    const DarkCells cells(LockedPixels(cut), cut->YRes());
+    std::vector<RECT> areas;
+    for (const DarkRegion &region : cells.regions())
+        if (Width(region.bounds) >= DarkCells::PER_INCH && Height(region.bounds) >= DarkCells::PER_INCH / 2)
+            areas.push_back(cells.in_pixels(region.bounds));
+    return areas;
+}
+
+class Cut {
+public:
+    Cut(std::unique_ptr<CImage> page, const std::vector<RECT> &areas) : page_(std::move(page))
+    {
+        constexpr int DOT = 150; // a hundred-and-fiftieth of an inch; the highest letters are an inch
+        const int lowest = std::max(2, page_->YRes() / DOT), highest = page_->YRes();
+        for (const RECT &area : areas)
+            for (const RECT &shape : light_shapes(page_.get(), area))
+                if (Height(shape) >= lowest && Height(shape) <= highest && Width(shape) <= 2 * highest)
+                    shapes_.push_back(shape);
+        std::sort(shapes_.begin(), shapes_.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    }
+
+    CImage *page() const { return page_.get(); }
+    const std::vector<RECT> &shapes() const { return shapes_; } // from left to right
+
+    // What a shape of a higher cut has become here, or null where it grew.
+    const RECT *find(const RECT &other) const
+    {
+        constexpr int BLUR = 8; // an eighth of its height
+        const int grown = std::max(2, Height(other) / BLUR);
+        auto i = std::lower_bound(shapes_.begin(), shapes_.end(), other.left - grown,
+                                  [](const RECT &r, int left) { return r.left < left; });
+        for (; i != shapes_.end() && i->left <= other.left; ++i)
+            if (Contains(*i, other) && Contains(Widened(other, grown), *i))
+                return &*i;
+        return nullptr;
+    }
+
+private:
+    std::unique_ptr<CImage> page_;
+    std::vector<RECT> shapes_;
+};
+
+struct Shape {
+    RECT box;
+    int lowest, highest; // levels at which it is whole
+};
+
+struct Title {
+    RECT box; // with room around the letters
+    std::vector<Shape> shapes;
+};
+
+// The room around a text ends half-way to the next one.
+RECT kept_from(RECT around, const RECT &text, const RECT &other)
+{
+    if (OverlapAcross(around, other)) {
+        if (other.top >= text.bottom)
+            around.bottom = std::min(around.bottom, (other.top + text.bottom) / 2);
+        if (other.bottom <= text.top)
+            around.top = std::max(around.top, (other.bottom + text.top + 1) / 2);
+    }
+    if (OverlapDown(around, other)) {
+        if (other.left >= text.right)
+            around.right = std::min(around.right, (other.left + text.right) / 2);
+        if (other.right <= text.left)
+            around.left = std::max(around.left, (other.right + text.left + 1) / 2);
+    }
+    return around;
+}
+
+class LightLetters {
+public:
+    LightLetters(CImage *grey, int white) : resolution_(grey->YRes())
+    {
+        std::vector<std::unique_ptr<CImage>> pages;
+        for (const int level : LEVELS)
+            pages.push_back(cut_at(grey, white * level / 100, IMG_RESENH_NO));
+        const std::vector<RECT> areas = dark_areas(pages[HIGHEST_CUTS - 1].get());
+        for (std::unique_ptr<CImage> &page : pages)
+            cuts_.emplace_back(std::move(page), areas);
+        for (size_t i = cuts_.size() - 1; i > 0; --i)
+            for (const RECT &shape : cuts_[i - 1].shapes())
+                if (const RECT *same = cuts_[i].find(shape); same && !is_known(shape, LEVELS[i - 1]))
+                    shapes_.push_back({*same, LEVELS[i], LEVELS[i - 1]});
+    }
+
+    std::vector<Title> titles()
+    {
+        std::vector<RECT> sure = lines();
+        std::erase_if(sure, [&](const RECT &line) { return lies_in_dark_print(line); });
+        if (sure.empty())
+            return {};
+        add_touched(sure);
+        for (const RECT &line : lines())
+            fill_gaps(line);
+        std::vector<Title> found;
+        const std::vector<PrintLines::Text> texts = print().texts();
+        for (const PrintLines::Text &text : texts) {
+            if (std::none_of(sure.begin(), sure.end(), [&](const RECT &line) { return Overlap(line, text.rect); }))
+                continue;
+            RECT box = Intersect(Widened(text.rect, text.height / 4), cuts_[0].page()->Bounds());
+            if (!lies_on_dark(text.rect, box))
+                continue;
+            for (const PrintLines::Text &other : texts)
+                box = kept_from(box, text.rect, other.rect);
+            Title &title = found.emplace_back(Title{box, {}});
+            std::copy_if(shapes_.begin(), shapes_.end(), std::back_inserter(title.shapes),
+                         [&](const Shape &shape) { return Contains(box, shape.box); });
+        }
+        return found;
+    }
+
+private:
+    // The white in and between black letters stands in lines, too, where the paper is shaded. It is lower than they are.
+    bool lies_in_dark_print(const RECT &line) const
+    {
+        constexpr int FEW = 3, WORD = 6; // letters, and the width of those that touch in heights
+        const RECT around = Intersect(Widened(line, Height(line)), cuts_[0].page()->Bounds());
+        std::vector<RECT> dark = shapes_in(cuts_[DARK_CUT].page(), around, ImageSegmentation);
+        std::erase_if(dark, [&](const RECT &r) {
+            return 4 * Height(r) < 3 * Height(line) || Height(r) > 3 * Height(line) || Width(r) > WORD * Height(line) ||
+                   !Overlap(r, line);
+        });
+        return PrintLines(std::move(dark)).inLines >= FEW;
+    }
+
+    // The pieces of a striped paper between ruling lines stand in lines, but there is as much white around them.
+    bool lies_on_dark(const RECT &text, const RECT &box) const
+    {
+        constexpr int LEAST = 60; // hundredths of what lies around the text
+        const LockedPixels page(cuts_[HIGHEST_CUTS - 1].page());
+        return 100 * (black_pixels(page, box) - black_pixels(page, text)) > LEAST * (Area(box) - Area(text));
+    }
+
+    // What was found at a lower level may go up to this one.
+    bool is_known(const RECT &shape, int level)
+    {
+        bool known = false;
+        for (Shape &other : shapes_)
+            if (Overlap(other.box, shape)) {
+                known = true;
+                if (Contains(other.box, shape) && 2 * Height(shape) > Height(other.box))
+                    other.highest = std::max(other.highest, level);
+            }
+        return known;
+    }
+
+    bool is_letter(const RECT &r) const
+    {
+        return LOWEST_LETTER * Height(r) >= resolution_ && Width(r) <= 2 * Height(r);
+    }
+
+    PrintLines print() const
+    {
+        std::vector<RECT> letters;
+        for (const Shape &shape : shapes_)
+            if (is_letter(shape.box))
+                letters.push_back(shape.box);
+        return PrintLines(std::move(letters));
+    }
+
+    // Of texts with enough letters.
+    std::vector<RECT> lines() const
+    {
+        const PrintLines all = print();
+        std::vector<PrintLines::Text> texts = all.texts();
+        std::erase_if(texts, [](const PrintLines::Text &text) { return text.letters < FEWEST_LETTERS; });
+        std::vector<RECT> found;
+        for (const PrintLines::Line &line : all.lines)
+            if (std::any_of(texts.begin(), texts.end(),
+                            [&](const PrintLines::Text &text) { return Contains(text.rect, line.rect); }))
+                found.push_back(line.rect);
+        return found;
+    }
+
+    // Letters that a light of the photograph touches are whole at the highest levels only.
+    void add_touched(const std::vector<RECT> &lines)
+    {
+        const auto stands_on = [](const RECT &line, const RECT &shape) {
+            const int reach = Height(line) / 8;
+            return shape.top >= line.top - reach && shape.bottom <= line.bottom + reach &&
+                   2 * Height(shape) > Height(line);
+        };
+        for (size_t i = 0; i < HIGHEST_CUTS; ++i)
+            for (const RECT &shape : cuts_[i].shapes())
+                if (is_letter(shape) &&
+                    std::any_of(lines.begin(), lines.end(), [&](const RECT &line) { return stands_on(line, shape); }) &&
+                    !is_known(shape, LEVELS[i]))
+                    shapes_.push_back({shape, LEVELS[i], LEVELS[i]});
+    }
+
+    void fill_gaps(const RECT &line)
+    {
+        constexpr int NARROWEST = 8; // an eighth of the line's height
+        std::vector<RECT> letters;
+        for (const Shape &shape : shapes_)
+            if (Contains(line, shape.box) && 3 * Height(shape.box) > Height(line))
+                letters.push_back(shape.box);
+        std::sort(letters.begin(), letters.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+        int right = line.left;
+        for (const RECT &letter : letters) {
+            const RECT gap = {right + 1, line.top, letter.left - 1, line.bottom};
+            right = std::max(right, int(letter.right));
+            if (NARROWEST * Width(gap) < Height(line))
+                continue;
+            for (const RECT &piece : light_shapes(cuts_[0].page(), gap))
+                if (2 * Height(piece) > Height(line))
+                    shapes_.push_back({piece, LEVELS[0], LEVELS[0]});
+        }
+    }
+
+    std::vector<Cut> cuts_;
+    std::vector<Shape> shapes_;
+    const int resolution_;
+};
+
+// Each pixel becomes the mean of itself and its neighbours: close below white, the noise of the paper would show.
+void soften(CImage *grey)
+{
+    const LockedPixels page(grey);
+    const int width = int(page.width), last = int(page.height) - 1;
+    std::array<std::vector<int>, 3> sums; // of three pixels, in three lines
+    const auto add_line = [&](int y) {
+        const uint8_t *line = page.line(std::clamp(y, 0, last));
+        std::vector<int> &sum = sums[size_t(y + 3) % 3];
+        sum.resize(size_t(width));
+        for (int x = 0; x < width; ++x)
+            sum[size_t(x)] = line[std::max(0, x - 1)] + line[x] + line[std::min(width - 1, x + 1)];
+    };
+    add_line(-1);
+    add_line(0);
+    for (int y = 0; y <= last; ++y) {
+        add_line(y + 1);
+        uint8_t *line = page.line(y);
+        for (size_t x = 0; x < size_t(width); ++x)
+            line[x] = uint8_t((sums[0][x] + sums[1][x] + sums[2][x] + 4) / 9);
+    }
+}
+
+// The page that was cut into black and white, and how it was made.
+struct Page {
+    CImage *grey;
+    SIZE size; // of its black-and-white image
+    int32_t enhancement;
+    int white;
+};
+
+// The grey page is so many times larger than the one on which the title was found.
+DarkGround ground_of(const Title &title, const Page &page, int larger)
+{
+    constexpr int BYTE = 16; // pixels: whole bytes also where half as many are added
+    const int halves = (4 * page.size.cx + page.grey->Width()) / (2 * page.grey->Width()); // of the grey page's size
+    const auto on_grey = [&](const RECT &r) {
+        return RECT{r.left * larger, r.top * larger, r.right * larger, r.bottom * larger};
+    };
+    const RECT box = on_grey(title.box);
+    const RECT part = Intersect({box.left / BYTE * BYTE, box.top / 2 * 2, box.right, box.bottom}, page.grey->Bounds());
+    const auto on_page = [&](int v) { return v * halves / 2; };
+    const POINT corner = {on_page(part.left), on_page(part.top)};
+    const SIZE size = {std::min(on_page(part.right), int(page.size.cx)) - corner.x,
+                       std::min(on_page(part.bottom), int(page.size.cy)) - corner.y};
+    const auto in_part = [&](const RECT &r) {
+        return Intersect({on_page(r.left) - corner.x, on_page(r.top) - corner.y, on_page(r.right) - corner.x,
+                          on_page(r.bottom) - corner.y},
+                         {0, 0, size.cx, size.cy});
+    };
+    const std::unique_ptr<CImage> source(check(ImageNew()));
+    check(source->GetImageArea(page.grey, &part, nullptr, IMG_STRETCH_DELETE));
+    soften(source.get());
+    std::map<int, BitPlane> levels; // and the boxes of what is cut at each
+    for (const Shape &shape : title.shapes)
+        levels.try_emplace((shape.lowest + shape.highest) / 2, size.cx, size.cy)
+            .first->second.fill(in_part(Widened(on_grey(shape.box), larger - 1)));
+    BitPlane whole(size.cx, size.cy), print(size.cx, size.cy);
+    const RECT inPart = in_part(box);
+    whole.fill(inPart);
+    for (const auto &[level, boxes] : levels) {
+        const std::unique_ptr<CImage> cut = cut_at(source.get(), page.white * level / 100, page.enhancement);
+        if (cut->Width() >= size.cx && cut->Height() >= size.cy)
+            print |= boxes.without(BitPlane(LockedPixels(cut.get()), {0, 0, size.cx, size.cy}));
+    }
+    const auto on_whole = [&](const RECT &r) {
+        return RECT{r.left + corner.x, r.top + corner.y, r.right + corner.x, r.bottom + corner.y};
+    };
+    DarkGround ground = {on_whole(inPart), on_whole({0, 0, size.cx, size.cy}), std::move(whole), std::move(print),
+                         Area(inPart)};
+    ground.isTitle = true;
+    return ground;
+}
+
+} // namespace
+
+std::vector<DarkGround> find_light_titles(CImage *source, SIZE page, int32_t enhancement, int white)
+{
+    constexpr int FINE = 250; // dots per inch: half as many show letters well enough
+    const int larger = source->YRes() >= FINE ? 2 : 1;
+    const std::unique_ptr<CImage> grey(check(ImageNew())), smaller(check(ImageNew()));
+    check(grey->ConvertImageArea(source, 8, nullptr));
+    const SIZE size = {source->Width() / larger, source->Height() / larger};
+    check(smaller->GetImageArea(grey.get(), nullptr, &size, IMG_STRETCH_GRAY));
+    std::vector<DarkGround> found;
+    for (const Title &title : LightLetters(smaller.get(), white).titles())
+        found.push_back(ground_of(title, {grey.get(), page, enhancement, white}, larger));
+    return found;
+}

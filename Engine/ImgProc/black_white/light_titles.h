@@ -1,0 +1,10 @@
+// Light print on photographs: the title of a cover, the name of a place.
+#pragma once
+
+#include <vector>
+
+#include "ImgProc/black_white/dark_ground.h"
+
+// Looks on the dark parts of a grey or colour page for print that is nearly white. The grounds lie on its black-and-white image,
+// which has this size: an IMG_RESENH may have enlarged it.
+std::vector<DarkGround> find_light_titles(CImage *source, SIZE page, int32_t enhancement, int white);
