@@ -409,10 +409,8 @@ bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titl
     for (const DarkGround &title : titles)
         if (Overlap(title.box, ground.box))
             rest.clear_print(title.box);
-    if (4 * rest.print.count() < ground.print.count())
-        return false;
-    const PrintLines lines = lines_on(rest, resolution);
-    return 2 * lines.inLines < lines.letters || lines.inLines < LINE_LETTERS;
+    const int64_t left = rest.print.count(), all = ground.print.count();
+    return left < all && 4 * left >= all && lines_on(rest, resolution).inLines == 0;
 }
 
 // Levels of some lines of a grey page.

@@ -33,6 +33,22 @@ bool has_little_paper(CImage *image, const RECT &area)
     return 4 * from(white * 17 / 20) < from(0);
 }
 
+// Less than half of the area is of one shade: the titles on a photograph are found by themselves.
+bool is_photograph(CImage *image, const RECT &area)
+{
+    constexpr int LINE_STEP = 16, EVEN = 24; // levels of a shade
+    if (image->BitsPerPixel() < 8)
+        return false;
+    const LevelCounts levels = levels_in(image, area, LINE_STEP);
+    const auto count = [&](int from, int to) {
+        return std::accumulate(levels.begin() + from, levels.begin() + to, uint64_t{0});
+    };
+    uint64_t most = 0;
+    for (int level = 0; level + EVEN <= 256; ++level)
+        most = std::max(most, count(level, level + EVEN));
+    return 2 * most < count(0, 256);
+}
+
 bool has_white_print_on_shades(CImage *image, const RECT &area, CImage *bin, const RECT &binArea)
 {
     if (image->BitsPerPixel() < 8 || !has_little_paper(image, area))
@@ -138,8 +154,9 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
         const RECT area = to_bin(image, bin, rect ? *rect : image->Bounds());
         check(bin->RectValidate(&area));
         const bool isBlack = 2 * black_pixels(LockedPixels(bin), area) > RectArea(&area);
-        if (isBlack ? !is_white_print(bin, area)
-                    : !has_white_print_on_shades(image, rect ? *rect : image->Bounds(), bin, area))
+        const RECT part = rect ? *rect : image->Bounds();
+        if (isBlack ? !is_white_print(bin, area) || is_photograph(image, part)
+                    : !has_white_print_on_shades(image, part, bin, area))
             return;
         if (image->GetBin() && image->GetBin()->GetLockCounter())
             throw ZOV_IMG_LOCKED;
