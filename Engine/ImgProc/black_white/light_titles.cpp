@@ -22,7 +22,7 @@ namespace {
 
 constexpr int LEVELS[] = {97, 94, 90, 85, 79, 70, 60, 48}; // hundredths of white, the highest first
 constexpr size_t HIGHEST_CUTS = 3;                         // where next to nothing but print is light
-constexpr size_t DARK_CUT = 6;                             // where black print is black, and grey ground no more
+constexpr size_t BLACK_CUT = 5;                            // where black print is dark, and most shades are not
 constexpr int FEWEST_LETTERS = 6;                          // of a text
 constexpr int LOWEST_LETTER = 30;                          // a thirtieth of an inch
 
@@ -167,17 +167,23 @@ public:
     }
 
 private:
-    // The white in and between black letters stands in lines, too, where the paper is shaded. It is lower than they are.
+    // The white in black letters stands in lines, too, where the paper is shaded.
     bool lies_in_dark_print(const RECT &line) const
     {
-        constexpr int FEW = 3, WORD = 6; // letters, and the width of those that touch in heights
-        const RECT around = Intersect(Widened(line, Height(line)), cuts_[0].page()->Bounds());
-        std::vector<RECT> dark = shapes_in(cuts_[DARK_CUT].page(), around, ImageSegmentation);
+        constexpr int HIGHEST = 3, LONGEST = 6; // heights of the line: letters, and those that touch
+        const int height = Height(line);
+        const RECT around = Intersect(Widened(line, LONGEST * height, HIGHEST * height), cuts_[0].page()->Bounds());
+        std::vector<RECT> dark = shapes_in(cuts_[BLACK_CUT].page(), around, ImageSegmentation);
         std::erase_if(dark, [&](const RECT &r) {
-            return 4 * Height(r) < 3 * Height(line) || Height(r) > 3 * Height(line) || Width(r) > WORD * Height(line) ||
-                   !Overlap(r, line);
+            return Height(r) < height / 2 || Height(r) > HIGHEST * height || Width(r) > LONGEST * height;
         });
-        return PrintLines(std::move(dark)).inLines >= FEW;
+        int light = 0, within = 0;
+        for (const Shape &shape : shapes_)
+            if (is_letter(shape.box) && Contains(line, shape.box)) {
+                ++light;
+                within += std::any_of(dark.begin(), dark.end(), [&](const RECT &r) { return Contains(r, shape.box); });
+            }
+        return 4 * within >= light;
     }
 
     // The pieces of a striped paper between ruling lines stand in lines, but there is as much white around them.
