@@ -2,6 +2,7 @@
 // above the table and begins again below it.
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/real_pages/text_columns.h"
 
 namespace decomp {
 
@@ -68,13 +69,21 @@ private:
         return (above || below) && (!above || is_apart(first)) && (!below || is_apart(end));
     }
 
-    // Two columns of short lines have a field on each side.
+    // Two columns of short lines have a field on each side, and so have names and their figures.
     bool has_cells(size_t first, size_t end) const
     {
         size_t rows = 0;
         for (size_t i = first; i < end; ++i)
             rows += rows_[i].fields.size() > 2;
-        return 4 * rows >= 3 * (end - first) || is_ruled(rows_.area(first, end));
+        return 4 * rows >= 3 * (end - first) || is_ruled(rows_.area(first, end)) || has_figures(first + 1, end);
+    }
+    bool has_figures(size_t first, size_t end) const // below the head
+    {
+        Words before, behind;
+        for (size_t i = first; i < end; ++i)
+            for (const RECT &word : rows_[i].words)
+                (word.right <= alley_.left ? before : behind).push_back(word);
+        return IsNumbers(c_, Column(before)) != IsNumbers(c_, Column(behind));
     }
     bool is_ruled(const RECT &table) const
     {
