@@ -377,7 +377,8 @@ CImage *BinCache::recognition() const
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
         !(found & BINMODE_PATTERN_LEFT_OUT))
-        binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement, found & FAINT);
+        binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
+                       found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, source, settings.resolutionEnhancement);
     return bin;

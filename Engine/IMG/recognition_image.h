@@ -5,10 +5,13 @@
 
 #include "img.h"
 
+// What is known about the page that a part is cut from.
+enum class Paper { UNKNOWN, PLAIN, FAINT_PRINT };
+
 // A new black-and-white image of one rectangle. Null with the reason in the error word.
 std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t mode, uint16_t brightness,
-                                      uint16_t threshold, int32_t enhancement, bool faintPage = false);
+                                      uint16_t threshold, int32_t enhancement, Paper paper = Paper::UNKNOWN);
 
 // Binarises the text zones of a black-and-white image anew, each from its own part of the source. The enhancement must
 // be the one that the image was made with, or its zones come back in another size.
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, bool faintPage);
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper);

@@ -66,18 +66,20 @@ ZOVERR same_class(const CImage &image, int32_t registered, std::unique_ptr<CImag
 } // namespace
 
 std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t mode, uint16_t brightness,
-                                      uint16_t threshold, int32_t enhancement, bool faintPage)
+                                      uint16_t threshold, int32_t enhancement, Paper paper)
 {
     std::unique_ptr<CImage> made;
     if (!image.RectValidate(&rect) || same_class(image, 0, made))
         return nullptr;
     BitmapLock lock(&image);
     CImage part;
-    if (!lock || !lay_over(part, image, rect) ||
-        !SetImgErrorCode(faintPage ? convert_faint_part(&part, enhancement, made.get())
-                                   : ImgConvert2BW(&part, mode, brightness, threshold, enhancement, made.get())))
+    if (!lock || !lay_over(part, image, rect))
         return nullptr;
-    return made;
+    const ZOVERR code = paper == Paper::FAINT_PRINT ? convert_faint_part(&part, enhancement, made.get())
+                        : paper == Paper::PLAIN
+                            ? convert_part(&part, brightness, enhancement, made.get())
+                            : ImgConvert2BW(&part, mode, brightness, threshold, enhancement, made.get());
+    return SetImgErrorCode(code) ? std::move(made) : nullptr;
 }
 
 namespace {
@@ -95,7 +97,7 @@ std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, u
 
 } // namespace
 
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, bool faintPage)
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper)
 {
     const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
     const double factor = halves * 0.5;
@@ -106,9 +108,8 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
         if (is_picture(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
             continue;
         std::unique_ptr<CImage> part =
-            has_white_print(bin, zone)
-                ? binarize_white_print(source, rect, brightness, enhancement)
-                : binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, faintPage);
+            has_white_print(bin, zone) ? binarize_white_print(source, rect, brightness, enhancement)
+                                       : binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, paper);
         if (part && is_blank(*part)) // the layout saw letters: white ones on a light tint, then
             part = binarize_white_print(source, rect, brightness, enhancement);
         if (!part)
@@ -193,7 +194,8 @@ ZOVERR ImgBinarizeInZones(CImage *image, CImage **out)
                 ~KeepSpecks() { setting = before; }
             } keep;
             if (DecompLocateFast(bin->Handle(), 0, nullptr) == ZOV_OK)
-                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness), IMG_RESENH_AUTO, false);
+                binarize_zones(*bin, *image, uint16_t(ZovGetThreadSettings()->brightness), IMG_RESENH_AUTO,
+                               Paper::UNKNOWN);
             bin->FreeZoneBuffer();
         }
         *out = bin.release();

@@ -12,6 +12,8 @@ struct PageLook {
 
 // ImgConvert2BW with local thresholds.
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look);
+// A part of a page on plain paper: pale rules between the rows of a table are no pattern.
+ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);
 // A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out);
 

@@ -104,10 +104,11 @@ bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t
     return true;
 }
 
-PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out)
+PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out,
+                 bool mayHavePattern = true)
 {
     Found found = convert_once(image, conversion, out);
-    if (clear_pattern(image, conversion, std::move(found.pattern), out))
+    if (mayHavePattern && clear_pattern(image, conversion, std::move(found.pattern), out))
         return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true};
@@ -172,6 +173,16 @@ ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement,
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
         look = convert(page, conversion, brightness * 4 / 5, out);
+    });
+}
+
+ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out)
+{
+    return fill_image(out, [&] {
+        LineConversion conversion = conversion_of(part, IMG_CONV_AUTO, brightness);
+        conversion.enhancement = enhancement;
+        conversion.palePrint = true;
+        convert(part, conversion, brightness, out, false);
     });
 }
 
