@@ -139,6 +139,8 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
     }
     for (const Case &k :
          {Case{"seven", {120, 120}, true, {{40, 35, 80, 46}, {66, 46, 80, 85}}, true},
+          {"small seven", {120, 120}, true, {{52, 46, 70, 52}, {64, 52, 70, 74}}, true},
+          {"button", {120, 120}, true, {{50, 50, 70, 70}}, false},
           {"O", {120, 120}, true, slices, false},
           {"corner of a code",
            {119, 119},
@@ -146,6 +148,7 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
            {{17, 17, 102, 34}, {17, 85, 102, 102}, {17, 34, 34, 85}, {85, 34, 102, 85}},
            false},
           {"word", {450, 190}, false, {{170, 80, 190, 110}, {200, 80, 220, 110}, {230, 80, 250, 110}}, true},
+          {"word at the side", {450, 190}, false, {{20, 25, 40, 55}, {50, 25, 70, 55}, {80, 25, 100, 55}}, true},
           {"word on an arrow",
            {450, 190},
            false,

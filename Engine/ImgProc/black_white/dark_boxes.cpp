@@ -74,11 +74,14 @@ struct Shapes {
         return frameHeight && 10 * height > 9 * frameHeight && 4 * width < height;
     }
 
-    // A figure in the middle of a disc or a square, as the number of a step. The white in a fat O fills more of its box.
+    // A figure in the middle of a disc or a square, as the number of a step. The white in a fat O fills more of its box. In a
+    // large disc it is smaller, and upright: other small shapes are parts of a drawing.
     bool are_figure(const DarkGround &dark, int64_t ink) const
     {
-        return letters.size() == 1 && otherArea == 0 && is_in_middle(dark, letters[0]) &&
-               10 * Height(letters[0]) > 3 * Height(dark.box) && 10 * ink < 7 * lettersArea;
+        constexpr int LARGE = 30, SMALL = 15; // hundredths of the disc
+        const int share = letters.size() == 1 ? 100 * Height(letters[0]) / Height(dark.box) : 0;
+        return share > SMALL && otherArea == 0 && is_in_middle(dark, letters[0]) && 10 * ink < 7 * lettersArea &&
+               (share > LARGE || 8 * Height(letters[0]) > 9 * Width(letters[0]));
     }
 
     // Of a disc, or a box with straight sides.
@@ -88,6 +91,16 @@ struct Shapes {
                   above = r.top + dark.area.top - dark.box.top, below = dark.box.bottom - r.bottom - dark.area.top;
         return 4 * dark.pixels > 3 * Area(dark.box) && 4 * std::abs(left - right) < Width(dark.box) &&
                4 * std::abs(above - below) < Height(dark.box);
+    }
+
+    // As "Note" or "Tip" in a dark cell: close to its left side, and to its top or as far from its top as from its foot.
+    static bool is_at_side(const DarkGround &dark, const RECT &word)
+    {
+        constexpr int MARGIN = 2, ASKEW = 4; // heights of the word, parts of the box
+        const int left = word.left + dark.area.left - dark.box.left, above = word.top + dark.area.top - dark.box.top,
+                  below = dark.box.bottom - word.bottom - dark.area.top, margin = MARGIN * Height(word);
+        return 10 * dark.pixels > 8 * Area(dark.box) && left < margin &&
+               (above < margin || ASKEW * std::abs(above - below) < Height(dark.box));
     }
 
     // The number of a bus or a chapter, as high as half its box.
@@ -190,8 +203,9 @@ bool has_white_print(const DarkGround &dark, int resolution)
     if (printsMost && lines.inLines >= LINE_OF_PRINT)
         return true;
     // It may stand in a much higher box.
-    const bool isWord =
-        printsMost && are_one_word(shapes, lines) && shapes.is_in_middle(dark, lines.lines.front().rect);
+    const bool isWord = printsMost && are_one_word(shapes, lines) &&
+                        (shapes.is_in_middle(dark, lines.lines.front().rect) ||
+                         shapes.is_at_side(dark, lines.lines.front().rect));
     return !is_ragged(dark) &&
            ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
             (shapes.are_text()
