@@ -487,6 +487,21 @@ TEST_CASE("the last line of a column is no title of what follows the columns")
     CHECK(names_of(blocks) == "abcdef");
 }
 
+TEST_CASE("titles side by side head their columns, a line along the head of the page does not")
+{
+    const std::vector<Alley> alleys = {{{862, 264, 1243, 1047}, 34}};
+    for (const auto &[right, order] : {std::pair{1748, "abcdef"}, {1844, "adbcef"}}) {
+        std::vector<Block> blocks = as_blocks({{'a', {196, 264, 420, 310}},
+                                               {'b', {196, 399, 804, 569}},
+                                               {'c', {196, 660, 862, 904}},
+                                               {'d', {1243, 264, right, 310}},
+                                               {'e', {1243, 399, 1844, 508}},
+                                               {'f', {1243, 592, 1844, 904}}});
+        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+        CHECK(names_of(blocks) == order);
+    }
+}
+
 TEST_CASE("a column goes on after a blank line and beside a picture, but not behind the end of both columns")
 {
     const std::vector<Alley> alleys = {{{1030, 416, 1108, 800}, 30}};

@@ -54,6 +54,23 @@ public:
                right.left > below->left + short_ / 2;
     }
 
+    // Titles side by side, each at the left side of its column. What runs along the head ends at the right side of the page.
+    bool are_headings(const RECT &line) const
+    {
+        const auto begins_column = [&](const RECT &title) {
+            const Block *below = nullptr;
+            for (const Block &b : texts_)
+                if (b.rect.top >= line.bottom && across(b.rect, title) && (!below || b.rect.top < below->rect.top))
+                    below = &b;
+            return below && Near(below->rect.left, title.left, slack_);
+        };
+        int count = 0;
+        for (const Block &b : texts_)
+            if (b.rect.top < line.bottom && (++count, !begins_column(b.rect)))
+                return false;
+        return count > 1 && line.right < all_.right - slack_;
+    }
+
     // The line at the head or the foot of the page is no part of its columns. It stands farther from them than it is high,
     // as no heading does, and keeps to the sides or the middle of the text: elsewhere it heads the highest column.
     void add_running_line(bool head)
@@ -71,8 +88,8 @@ public:
                 continue;
             }
             const int y = head ? line.bottom : -line.bottom;
-            const bool apart =
-                Height(line) <= short_ && 100 * (r.top - line.bottom) >= APART * Height(line) && runs(line);
+            const bool apart = Height(line) <= short_ && 100 * (r.top - line.bottom) >= APART * Height(line) &&
+                               runs(line) && !(head && are_headings(line));
             if (apart || (head && is_letterhead(line)))
                 separators_.push_back({0, y, width_, y});
             return;
