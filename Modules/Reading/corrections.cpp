@@ -37,6 +37,7 @@ struct LineCorrection {
 
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
+    {all_letters, [](LineRead &l) { join_doubled_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},

@@ -46,4 +46,29 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
     }
 }
 
+void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    constexpr std::u32string_view CAPITALS = U"COSUVWXZ", SMALL = U"cosuvwxz";
+    constexpr float CAPITAL = 0.85f; // tall letters
+    const float tall = tall_height(line);
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        PlacedLetter &letter = line[i];
+        const PlacedLetter &other = line[i + 1];
+        const size_t which = CAPITALS.find(letter.character.code);
+        if (which == CAPITALS.npos || other.character.code != SMALL[which] || other.character.startsWord)
+            continue;
+        const bool isOne = std::ranges::any_of(blobs, [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            return box.left <= letter.box.left && box.right >= other.box.right && box.width() < 2 * box.height();
+        });
+        if (!isOne)
+            continue;
+        letter.box.add(other.box);
+        letter.ink.insert(letter.ink.end(), other.ink.begin(), other.ink.end());
+        if (float(letter.box.height()) < CAPITAL * tall)
+            letter.character.code = SMALL[which];
+        line.erase(line.begin() + long(i) + 1);
+    }
+}
+
 } // namespace reading
