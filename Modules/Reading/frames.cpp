@@ -3,6 +3,7 @@
 #include "frames.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "lines.h"
 #include "medians.h"
@@ -71,6 +72,43 @@ bool holds_letters(const Ink &ink, const Frame &frame)
         for (const Run &run : ink.runs_of(blob))
             held.add(common({run.left, run.y, run.right, run.y + 1}, inside));
         return float(held.height()) > least && (held.top > inside.top || held.bottom < inside.bottom);
+    });
+}
+
+// The circle around the number of a step. That of a copyright sign is no higher than a capital.
+bool is_circle(const Ink &ink, const Blob &blob, int typical)
+{
+    constexpr float LOWEST = 1.8f, HIGHEST = 6; // times the height of most letters
+    constexpr int ROUND = 12, THIN = 6;         // parts of the diameter
+    constexpr int MOST_INK = 55;                // hundredths of its box
+    const Box &box = blob.box;
+    const int size = std::max(box.width(), box.height());
+    if (float(size) < LOWEST * float(typical) || float(size) > HIGHEST * float(typical) ||
+        ROUND * std::abs(box.width() - box.height()) > size || 100 * blob.area > MOST_INK * size * size)
+        return false;
+    const float outer = float(size) / 2, inner = outer - float(size) / THIN;
+    const auto isOnCircle = [&](int x, int y) {
+        const float away = std::hypot(float(x) + 0.5f - float(box.left + box.right) / 2,
+                                      float(y) + 0.5f - float(box.top + box.bottom) / 2);
+        return away >= inner;
+    };
+    int rows = 0, last = -1;
+    for (const Run &run : ink.runs_of(blob)) {
+        if (!isOnCircle(run.left, run.y) || !isOnCircle(run.right - 1, run.y))
+            return false;
+        rows += run.y != last;
+        last = run.y;
+    }
+    return rows == box.height();
+}
+
+bool holds_number(const Ink &ink, const Box &circle)
+{
+    constexpr int RIM = 6, LEAST = 5; // parts of the diameter: clear of it, and the height of a figure
+    const int rim = circle.height() / RIM;
+    const Box inside{circle.left + rim, circle.top + rim, circle.right - rim, circle.bottom - rim};
+    return std::ranges::any_of(ink.blobs, [&](const Blob &blob) {
+        return LEAST * blob.box.height() > circle.height() && common(blob.box, inside) == blob.box;
     });
 }
 
@@ -158,6 +196,11 @@ std::vector<Box> take_out_frames(Ink &ink)
     std::vector<Blob> others;
     for (const Blob &blob : ink.blobs) {
         const Box &box = blob.box;
+        if (is_circle(ink, blob, typical) && holds_number(ink, box)) {
+            for (const Run &run : ink.runs_of(blob))
+                strokes.push_back({run.left, run.y, run.right, run.y + 1});
+            continue;
+        }
         const bool mayBe = box.height() >= least && box.height() <= most && 3 * box.width() >= 2 * box.height();
         const Frame frame = mayBe ? find_frame(ink, blob) : Frame{};
         if (frame.box.empty() || !holds_letters(ink, frame)) {

@@ -9,6 +9,7 @@
 
 #include "initials.h"
 #include "medians.h"
+#include "numbers_beside.h"
 
 namespace reading {
 namespace {
@@ -623,7 +624,10 @@ std::vector<TextLine> find_lines(Ink &ink)
     auto [letters, marks, specks] = sort_blobs(ink, typical);
     const int capital = high_letter(ink, letters);
     std::vector<std::vector<uint32_t>> initials = take_initials(ink, std::max(capital, typical), letters, marks);
+    std::vector<std::vector<uint32_t>> numbers = take_numbers_beside(ink, std::max(capital, typical), letters);
     std::vector<Growing> lines = grow_lines(ink, letters);
+    release_marks(ink, typical, lines,
+                  marks); // the accents of a title are as high as small print, and no line that touches it
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
     release_marks(ink, typical, lines, marks);
@@ -650,6 +654,7 @@ std::vector<TextLine> find_lines(Ink &ink)
         result.push_back(std::move(line));
     }
     give_initials(ink, std::move(initials), result);
+    give_numbers_beside(ink, std::move(numbers), result);
     return result;
 }
 

@@ -212,6 +212,7 @@ Picture draw(const Text &text, std::span<const uint32_t> blobs)
 void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLine> found, ReadingMode mode,
                         const StopTest &stop, std::vector<ReadLine> &lines)
 {
+    constexpr size_t FIRST = 4; // letters of a line
     mode.singleLetter = true;
     for (const TextLine &text : found) {
         if (text.dropCapital.empty())
@@ -223,9 +224,12 @@ void read_drop_capitals(Reader &reader, const Text &zone, std::span<const TextLi
         picture.set_line(measure_capital(box));
         std::vector<CharacterLine> read = reader.read(picture, mode, stop);
         const int middle = (text.box.top + text.box.bottom) / 2;
-        const auto home = std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) {
-            return line.front().box.top <= middle && line.front().box.bottom >= middle;
-        });
+        const auto home =
+            std::find_if(lines.begin(), lines.end(), [&](const ReadLine &line) { // it may begin with a quotation mark
+                return std::any_of(
+                    line.begin(), line.begin() + long(std::min(FIRST, line.size())),
+                    [&](const ReadLetter &letter) { return letter.box.top <= middle && letter.box.bottom >= middle; });
+            });
         if (read.empty() || read.front().empty() || home == lines.end())
             continue;
         if (text.dropCapital.size() == 1)

@@ -1,5 +1,6 @@
 // Pages whose every letter is known, read through the whole library.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <regex>
 
@@ -1189,6 +1190,39 @@ TEST_CASE("the large number of a step goes before its text")
             expected += step + std::string(" Heat the oven for twenty minutes and grease a large tin with butter.");
         CHECK(page.text() == expected);
     }
+}
+
+TEST_CASE("a number in the middle beside its text goes before the first line, also out of a circle")
+{
+    constexpr int LEADING = 58, RADIUS = 45; // pixels
+    const std::vector<std::u32string> lines = {U"Heat the oven for twenty minutes and",
+                                               U"grease a large tin with butter.", U"Wait until the dough has risen."};
+    for (const bool isInCircle : {false, true})
+        for (const int count : {2, 3}) {
+            CAPTURE(isInCircle);
+            CAPTURE(count);
+            Sheet sheet(1500, 1000, 300);
+            sheet.font(DEJAVU + "DejaVuSerif.ttf", 10);
+            std::string expected;
+            for (int step = 1; step <= 3; ++step) {
+                const int y = 260 * step - 100, middle = y + LEADING * (count - 1) / 2;
+                sheet.move(150, middle);
+                sheet.write(std::u32string(1, U'0' + char32_t(step)));
+                for (int i = 0; isInCircle && i < 720; ++i)
+                    sheet.rule(162 + int(RADIUS * std::cos(i * 0.00873)),
+                               middle - 14 + int(RADIUS * std::sin(i * 0.00873)), 3, 3);
+                expected += (step > 1 ? " " : "") + std::to_string(step);
+                for (int line = 0; line < count; ++line) {
+                    sheet.move(300, y + line * LEADING);
+                    sheet.write(lines[size_t(line)]);
+                    expected += " " + std::string(lines[size_t(line)].begin(), lines[size_t(line)].end());
+                }
+            }
+            Page page(sheet);
+            page.add_whole_page();
+            REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+            CHECK(page.text() == expected);
+        }
 }
 
 TEST_CASE("a letter beside the foot of a large initial stays in its line")
