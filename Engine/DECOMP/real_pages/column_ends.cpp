@@ -201,6 +201,24 @@ public:
         }
     }
 
+    // Two tables that begin and end level are read before a note that stands below the first one alone.
+    void add_ends_of_pairs()
+    {
+        for (const Block &left : texts_)
+            for (const Block &right : texts_) {
+                const RECT &a = left.rect, &b = right.rect;
+                if (left.type != TABLE || right.type != TABLE || b.left < a.right || !Near(a.top, b.top, short_) ||
+                    !Near(a.bottom, b.bottom, short_))
+                    continue;
+                const int y = std::max(a.bottom, b.bottom);
+                const bool hasOwn = std::any_of(texts_.begin(), texts_.end(), [&](const Block &text) {
+                    return text.rect.top >= y - slack_ && across(text.rect, b) && !across(text.rect, a);
+                });
+                if (!hasOwn)
+                    separators_.push_back({a.left, y, b.right, y});
+            }
+    }
+
     // A column is narrower where it runs beside a picture.
     RECT with_pictures_beside(const RECT &text) const
     {
@@ -276,6 +294,7 @@ std::vector<RECT> FindEndsOfColumns(const PageTexts &texts, const OrderPage &pag
         ends.add_ends_of_sections(page);
     }
     ends.add_table_rows();
+    ends.add_ends_of_pairs();
     for (const Alley &alley : alleys)
         for (const bool top : {true, false})
             if (!alley.sideBar)
