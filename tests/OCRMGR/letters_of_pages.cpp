@@ -317,6 +317,36 @@ TEST_CASE("contents in two columns are read one column after the other")
     }
 }
 
+TEST_CASE("a list whose columns only some lines have keeps these lines whole")
+{
+    Sheet sheet(1772, 900, 300);
+    sheet.margins(94, 1680);
+    sheet.font(URW + "C059-Roman.otf", 10.5);
+    sheet.move(94, 130);
+    sheet.write(
+        U"A letter that nobody can read is told with its place. The answer names the row first and then the place in "
+        U"it, as you would count them on the sheet before you:");
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 9.5);
+    int y = 330;
+    for (const char32_t *const line :
+         {U"a letter unknown near row 3 place 12", U"asked by:", U"the reader at row 3, place 10"}) {
+        sheet.move(188, y);
+        sheet.write(U"fault:");
+        sheet.move(*line == U't' ? 398 : 352, y);
+        sheet.write(line);
+        y += 46;
+    }
+    sheet.font(URW + "C059-Roman.otf", 10.5);
+    sheet.move(94, y + 30);
+    sheet.write(
+        U"The first line tells what went wrong, the others tell who asked. Rows are counted from the upper edge, and "
+        U"places from the left one, both beginning with one and not with zero.");
+    Page page(sheet);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().find("row 3 place 12") != std::string::npos);
+}
+
 TEST_CASE("a page is not read when one of its languages has no data")
 {
     Sheet sheet(2000, 300, 300);

@@ -119,11 +119,19 @@ private:
         for (RECT before{}; !SameRect(before, area);) {
             before = area;
             each_in(before, [&](const PageWord &word) {
-                if (is_within_limits(word.rect))
-                    area = Hull(area, word.rect);
+                if (!is_within_limits(word.rect))
+                    return;
+                area = Hull(area, word.rect);
+                for (const int next : {word.before, word.behind})
+                    if (next >= 0 && is_within_limits(words_[next].rect) && goes_on_with(word.rect, words_[next].rect))
+                        area = Hull(area, words_[next].rect);
             });
         }
         return area;
+    }
+    bool goes_on_with(const RECT &word, const RECT &next) const // behind a space
+    {
+        return std::max(word.left, next.left) - std::min(word.right, next.right) <= words_.wide();
     }
 
     bool stands_alone() const
