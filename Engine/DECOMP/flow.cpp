@@ -141,8 +141,6 @@ void find_alleys(Context &c)
     c.quotations = QuotationsBetweenColumns(c);
     DecideColumnPairs(c);
     KeepFigureRows(c);
-    const std::vector<RECT> headlines = HeadlinesInPieces(c);
-    c.quotations.insert(c.quotations.end(), headlines.begin(), headlines.end());
 }
 
 void clear_blocks(Context &c)

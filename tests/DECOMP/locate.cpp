@@ -339,19 +339,6 @@ TEST_CASE("columns that only one size of a page shows are none, and the zones li
     CHECK(outvoted);
 }
 
-TEST_CASE("a headline with a wide space is one, two headings over columns are not")
-{
-    for (const int space : {95, 130}) {
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        std::vector<RECT> words = {{200, 400, 800, 500}, {800 + space, 400, 1500, 500}};
-        for (int y = 600; y < 1200; y += 60)
-            words.push_back({200, y, 1500, y + 40});
-        c.words = decomp::PageWords(std::move(words));
-        CHECK(decomp::HeadlinesInPieces(c).size() == (space < 100));
-    }
-}
-
 TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots lead to the ends of their lines")
 {
     for (const bool dots : {true, false}) {
@@ -677,6 +664,25 @@ TEST_CASE("dates at the right margin are read with their entries, where other en
         c.gaps = decomp::PageGaps(c);
         decomp::DecideColumnPairs(c);
         CHECK(c.readAcross.size() == others);
+    }
+}
+
+TEST_CASE("two parties with the same labels are read one after the other, cells of a table are not")
+{
+    for (const bool same : {true, false}) {
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < 4; ++row) {
+            const int y = 300 + 62 * row, label = 100 + 37 * (row % 3), value = 160 + 52 * ((row + 1) % 3);
+            page.text({200, y, 200 + label, y + 30});
+            page.text({520, y, 520 + value, y + 30});
+            page.text({1000, y, 1000 + (same ? label : value + 80), y + 30});
+            page.text({1320, y, 1320 + value + 40, y + 30});
+        }
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        decomp::DecideColumnPairs(c);
+        CHECK(c.alleys.size() == same);
     }
 }
 

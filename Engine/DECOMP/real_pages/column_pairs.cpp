@@ -193,11 +193,12 @@ bool may_be_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle
     return many % few == 0;
 }
 
+constexpr float MUCH = 3; // of the rule's answer
+
 // Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
 // reading across it is not likely, and much less so than on both sides (30 of 32 on known pages).
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
-    constexpr float MUCH = 3; // of the rule's answer
     const RECT &left = middle.left.rect, &right = middle.right.rect;
     bool rowsBefore = false, rowsBehind = false;
     for (const ColumnPair &p : pairs)
@@ -206,6 +207,44 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
             rowsBehind |= Overlap(p.left.rect, right) && p.right.rect.left >= right.right;
         }
     return middle.across < LIKELY && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
+}
+
+// Opening hours beside a text: reading across is unlikely here, and much less likely than to the other side.
+bool stands_beside_rows(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
+{
+    return pair.across < -LIKELY && std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
+               return p.across > std::max(LIKELY, pair.across + MUCH) &&
+                      (Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect));
+           });
+}
+
+// Each word has its like on the same line. Figures may be of one length by chance: these words are not.
+bool are_repeated(const Words &words, const Words &before, int height)
+{
+    constexpr int LEVEL = 50;                              // per cent of the lower one's height
+    constexpr int NARROWEST = 150, SAME = 20, UNLIKE = 25; // hundredths of a letter's height
+    const auto is_repeated = [&](const RECT &word) {
+        return 100 * Width(word) > NARROWEST * height && std::any_of(before.begin(), before.end(), [&](const RECT &r) {
+                   return StandLevel(r, word, LEVEL) && 100 * std::abs(Width(r) - Width(word)) <= SAME * height;
+               });
+    };
+    const auto [narrow, wide] = std::minmax_element(words.begin(), words.end(),
+                                                    [](const RECT &a, const RECT &b) { return Width(a) < Width(b); });
+    return 100 * (Width(*wide) - Width(*narrow)) > UNLIKE * height &&
+           std::all_of(words.begin(), words.end(), is_repeated);
+}
+
+// "Name", "Street" and "Town" with their values, and beside them once more: two parties to a contract.
+bool parts_parties(const Context &c, const ColumnPair &middle)
+{
+    constexpr int FEWEST_LABELS = 3;
+    return middle.across < SURE && middle.right.count() >= FEWEST_LABELS && !IsNumbers(c, middle.right) &&
+           may_be_lists(c.pairs, middle) && std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
+               return p.across > 0 && Overlap(p.right.rect, middle.left.rect) &&
+                      !Overlap(p.left.rect, middle.left.rect) &&
+                      are_repeated(middle.right.lines, p.left.lines, c.words.height()) &&
+                      !are_repeated(middle.left.lines, p.left.lines, c.words.height());
+           });
 }
 
 // Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. More than three of them side by
@@ -283,14 +322,18 @@ void DecideColumnPairs(Context &c)
         const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) ||
                           !QuestionsIn(c, pair).empty() ||
                           (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right)));
-        if (rows && !c.words.any_in(gap)) {
+        if (parts_parties(c, pair)) {
+            apart.push_back(pair);
+        } else if (rows && !c.words.any_in(gap)) {
             add_rows(c.readAcross, all);
             // Prose was seen on both sides, as long names of things have it; the rule knows more of them.
             std::erase_if(c.alleys, [&](const Alley &alley) {
                 return OverlapAcross(alley.rect, gap) && 2 * Height(Intersect(alley.rect, all)) > Height(alley.rect);
             });
-        } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair))
+        } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair) ||
+                   stands_beside_rows(c.pairs, pair)) {
             apart.push_back(pair);
+        }
     }
     std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column

@@ -15,9 +15,8 @@ constexpr int HEADLINE = 2; // with spaces that no other text has
 
 struct LargeLine {
     RECT rect{};
-    int height = 0;    // of its tallest word
-    int large = 0;     // width of its large words
-    bool wide = false; // with a space as no text has them
+    int height = 0; // of its tallest word
+    int large = 0;  // width of its large words
 };
 
 class Search {
@@ -53,18 +52,6 @@ public:
         return quotations;
     }
 
-    // Those that fall into pieces.
-    std::vector<RECT> headlines() const
-    {
-        std::vector<RECT> found;
-        std::vector<bool> used(size_t(words_.count()));
-        for (int i = 0; i < words_.count(); ++i)
-            if (!used[size_t(i)] && is_headline(Height(words_[i].rect)))
-                if (const LargeLine line = line_around(i, used); line.wide)
-                    found.push_back(line.rect);
-        return found;
-    }
-
 private:
     bool is_large(int height) const { return 4 * height >= LARGE * words_.height(); }
     bool is_headline(int height) const { return height >= HEADLINE * words_.height(); }
@@ -90,7 +77,6 @@ private:
                 const bool inHeadline = space < line.height && is_headline(line.height) && is_headline(Height(r));
                 if ((wide && !inHeadline) || alley_between(line.rect, r))
                     break;
-                line.wide |= wide;
                 used[size_t(n)] = true;
                 line.rect = Hull(line.rect, r);
                 line.height = std::max(line.height, Height(r));
@@ -183,8 +169,6 @@ std::vector<RECT> QuotationsBetweenColumns(const Context &c)
 {
     return c.alleys.empty() ? std::vector<RECT>() : Search(c).quotations();
 }
-
-std::vector<RECT> HeadlinesInPieces(const Context &c) { return Search(c).headlines(); }
 
 std::vector<Alley> AlleysPastQuotations(const Context &c)
 {

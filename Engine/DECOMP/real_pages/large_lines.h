@@ -11,9 +11,6 @@ namespace decomp {
 // white above and below.
 std::vector<RECT> QuotationsBetweenColumns(const Context &);
 
-// Headlines with a space so wide that the steps would take them for two.
-std::vector<RECT> HeadlinesInPieces(const Context &);
-
 // An alley that only a quotation interrupts is one: the columns go on.
 std::vector<Alley> AlleysPastQuotations(const Context &);
 
