@@ -20,8 +20,8 @@ constexpr int LEAST_COLUMN = 3; // a third of an inch; what is narrower on one s
 
 class Search {
 public:
-    explicit Search(const Context &context)
-        : c_(context), words_(c_.words), gaps_(c_.gaps), ends_(size_t(words_.count())), taken_(gaps_.count())
+    Search(const Context &context, const PageGaps &gaps)
+        : c_(context), words_(c_.words), gaps_(gaps), ends_(size_t(words_.count())), taken_(gaps_.count())
     {
         find_line_ends();
     }
@@ -59,8 +59,9 @@ public:
                 const RECT next =
                     up ? RECT{r.left, r.top - step, r.right, r.top} : RECT{r.left, r.bottom, r.right, r.bottom + step};
                 const Beside beside = beside_of(next);
-                if (beside.right - beside.left < gaps_.least() || next.top < c_.area.top ||
-                    next.bottom > c_.area.bottom)
+                const int width = beside.right - beside.left;
+                const bool isSpace = width < words_.height() && 2 * width < Width(strip); // of a headline
+                if (width < gaps_.least() || isSpace || next.top < c_.area.top || next.bottom > c_.area.bottom)
                     break;
                 r = {beside.left, std::min(r.top, next.top), beside.right, std::max(r.bottom, next.bottom)};
                 white = beside.textBefore ? 0 : white + step;
@@ -320,7 +321,13 @@ private:
     {
         const auto [before, behind] = columns_beside(run);
         run.strip = strip;
+        const int whiteTo = strip.bottom;
         strip.bottom = std::max(end_of(before, behind, run), end_of(behind, before, run));
+        words_.each_between(whiteTo, strip.bottom, [&](const PageWord &word) {
+            if (word.rect.top >= whiteTo && OverlapAcross(word.rect, strip))
+                strip.bottom = std::min(strip.bottom, word.rect.top);
+            return true;
+        });
         return strip;
     }
 
@@ -353,16 +360,22 @@ private:
 
     const Context &c_;
     const PageWords &words_;
-    const PageGaps &gaps_;
+    const PageGaps gaps_;
     std::vector<bool> ends_;  // by word
     std::vector<bool> taken_; // by gap
 };
 
 } // namespace
 
-std::vector<Alley> FindAlleys(const Context &c) { return Search(c).alleys(); }
+std::vector<Alley> FindAlleys(const Context &c)
+{
+    std::vector<Alley> alleys = Search(c, c.gaps).alleys();
+    for (const Alley &alley : Search(c, PageGaps::OfUnevenLines(c)).alleys())
+        AddAlley(alleys, alley);
+    return alleys;
+}
 
-RECT WithWhiteAboveAndBelow(const Context &c, const RECT &strip) { return Search(c).extended(strip); }
+RECT WithWhiteAboveAndBelow(const Context &c, const RECT &strip) { return Search(c, c.gaps).extended(strip); }
 
 std::vector<Alley> SidesOfPanels(const Context &c)
 {

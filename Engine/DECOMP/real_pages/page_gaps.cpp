@@ -11,13 +11,34 @@ namespace {
 // Narrower white lies between two words.
 int least_gap(const Context &c) { return std::max(c.xres / 25, c.words.height() / 3); }
 
+// The next word to the right, in a line that stands level or up to half a line higher or lower. -1 for none.
+int next_in_any_line(const PageWords &words, int word)
+{
+    constexpr int BETWEEN_LINES = 5; // a fifth of a letter's height
+    const RECT &r = words[word].rect;
+    const int near = words.height() / BETWEEN_LINES;
+    int next = -1;
+    words.each_between(r.top - near, r.bottom + near, [&](const PageWord &other) {
+        if (other.rect.left >= r.right && (next < 0 || other.rect.left < words[next].rect.left))
+            next = int(&other - &words[0]);
+        return true;
+    });
+    return next;
+}
+
 } // namespace
 
-PageGaps::PageGaps(const Context &c) : words_(&c.words), height_(std::max(c.words.height(), 1)), least_(least_gap(c))
+PageGaps::PageGaps(const Context &c) : PageGaps(c, false) {}
+PageGaps PageGaps::OfUnevenLines(const Context &c) { return PageGaps(c, true); }
+
+PageGaps::PageGaps(const Context &c, bool uneven)
+    : words_(&c.words), height_(std::max(c.words.height(), 1)), least_(least_gap(c))
 {
     const PageWords &words = c.words;
     for (int i = 0; i < words.count(); ++i) {
-        const int n = words[i].behind;
+        int n = words[i].behind;
+        if (uneven && (n < 0 || words[n].rect.left - words[i].rect.right >= least_))
+            n = next_in_any_line(words, i);
         if (n < 0 || words[n].rect.left - words[i].rect.right < least_)
             continue;
         const RECT white = GapBetween(words[i].rect, words[n].rect);

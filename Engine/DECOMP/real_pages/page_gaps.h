@@ -40,6 +40,8 @@ class PageGaps {
 public:
     PageGaps() = default;
     explicit PageGaps(const Context &); // between Context::words
+    // Also between words of lines that do not stand level, as in columns whose headings and paragraphs have other room.
+    static PageGaps OfUnevenLines(const Context &);
 
     int least() const { return least_; } // the width of a gap: gutters may be as narrow as a space
     size_t count() const { return gaps_.size(); }
@@ -65,6 +67,7 @@ public:
     }
 
 private:
+    PageGaps(const Context &, bool uneven);
     GapRun run_from(size_t first, const std::vector<bool> &taken, const RunLimits &) const;
     bool goes_on(const GapRun &, const WordGap &next, const RunLimits &) const;
     bool lines_lead(int from, const RECT &to) const;
