@@ -431,6 +431,27 @@ TEST_CASE("no alley runs through a table")
     }
 }
 
+TEST_CASE("columns are found whether their lines stand level or not")
+{
+    for (const int lower : {0, 13, 25}) {
+        CAPTURE(lower);
+        DrawnPage page(2480, 3508);
+        const int gutters[] = {820, 1480};
+        for (const int left : {200, 860, 1520})
+            page.text({left, left == 860 ? 300 + lower : 300, left + 620, 1500});
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+        REQUIRE(alleys.size() == std::size(gutters));
+        std::sort(alleys.begin(), alleys.end(), [](const auto &a, const auto &b) { return a.rect.left < b.rect.left; });
+        for (size_t i = 0; i < alleys.size(); ++i) {
+            CHECK(std::abs(alleys[i].rect.left - gutters[i]) < 20);
+            CHECK(Height(alleys[i].rect) > 1100);
+        }
+    }
+}
+
 TEST_CASE("a short heading beside a large one belongs to its own column")
 {
     DrawnPage page(2480, 3508);
