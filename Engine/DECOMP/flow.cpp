@@ -12,6 +12,7 @@
 #include "DECOMP/real_pages/steady_blocks.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/tuning.h"
+#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
 #include "IMG/likely_resolution.h"
@@ -397,6 +398,18 @@ ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
     return code;
 }
 
+// All of a cover hangs together, and there is a title. Its photograph may have left as the desk around a page.
+void take_titles_of_cover(Context &c)
+{
+    if (!c.blockCount && !TurnedAreas(c).empty()) {
+        Block &cover = c.blocks[c.blockCount++] = {};
+        cover.rect = c.area;
+        cover.type = PICTURE;
+        cover.active = LIVE;
+    }
+    TakePrintOnPictures(c);
+}
+
 void order_as_found(Context &c)
 {
     compact_for_export(c);
@@ -441,8 +454,8 @@ ZOVERR FindBlocks(Context &c)
     if (code == ZOV_OK)
         run(c, AFTER_TABLES);
     ReportDecompProgress(c);
-    if (code == ZOV_OK && !count_text_blocks(c)) // a cover: all of it hangs together, and there is a title
-        TakePrintOnPictures(c);
+    if (code == ZOV_OK && !count_text_blocks(c))
+        take_titles_of_cover(c);
     if (code != ZOV_OK || !count_text_blocks(c)) {
         order_as_found(c);
         return code;

@@ -84,23 +84,43 @@ struct Shapes {
                (share > LARGE || 8 * Height(letters[0]) > 9 * Width(letters[0]));
     }
 
+    // How far the sides of a shape lie from those of the ground's box.
+    struct Margins {
+        int left, above, right, below;
+        Margins(const DarkGround &dark, const RECT &shape)
+            : left(shape.left + dark.area.left - dark.box.left), above(shape.top + dark.area.top - dark.box.top),
+              right(dark.box.right - shape.right - dark.area.left),
+              below(dark.box.bottom - shape.bottom - dark.area.top)
+        {
+        }
+    };
+
     // Of a disc, or a box with straight sides.
-    static bool is_in_middle(const DarkGround &dark, const RECT &r)
+    static bool is_in_middle(const DarkGround &dark, const RECT &shape)
     {
-        const int left = r.left + dark.area.left - dark.box.left, right = dark.box.right - r.right - dark.area.left,
-                  above = r.top + dark.area.top - dark.box.top, below = dark.box.bottom - r.bottom - dark.area.top;
-        return 4 * dark.pixels > 3 * Area(dark.box) && 4 * std::abs(left - right) < Width(dark.box) &&
-               4 * std::abs(above - below) < Height(dark.box);
+        const Margins margins(dark, shape);
+        return 4 * dark.pixels > 3 * Area(dark.box) && 4 * std::abs(margins.left - margins.right) < Width(dark.box) &&
+               4 * std::abs(margins.above - margins.below) < Height(dark.box);
     }
 
     // As "Note" or "Tip" in a dark cell: close to its left side, and to its top or as far from its top as from its foot.
     static bool is_at_side(const DarkGround &dark, const RECT &word)
     {
         constexpr int MARGIN = 2, ASKEW = 4; // heights of the word, parts of the box
-        const int left = word.left + dark.area.left - dark.box.left, above = word.top + dark.area.top - dark.box.top,
-                  below = dark.box.bottom - word.bottom - dark.area.top, margin = MARGIN * Height(word);
-        return 10 * dark.pixels > 8 * Area(dark.box) && left < margin &&
-               (above < margin || ASKEW * std::abs(above - below) < Height(dark.box));
+        const Margins margins(dark, word);
+        const int most = MARGIN * Height(word);
+        return 10 * dark.pixels > 8 * Area(dark.box) && margins.left < most &&
+               (margins.above < most || ASKEW * std::abs(margins.above - margins.below) < Height(dark.box));
+    }
+
+    // As the number in the bar of a chart: in the middle, close to its upper or lower end.
+    static bool is_at_end(const DarkGround &dark, const RECT &word)
+    {
+        constexpr int MARGIN = 2, ASKEW = 4; // heights of the word, parts of the box
+        const Margins margins(dark, word);
+        return 10 * dark.pixels > 9 * Area(dark.box) &&
+               ASKEW * std::abs(margins.left - margins.right) < Width(dark.box) &&
+               std::min(margins.above, margins.below) < MARGIN * Height(word);
     }
 
     // The number of a bus or a chapter, as high as half its box.
@@ -203,9 +223,10 @@ bool has_white_print(const DarkGround &dark, int resolution)
     if (printsMost && lines.inLines >= LINE_OF_PRINT)
         return true;
     // It may stand in a much higher box.
-    const bool isWord = printsMost && are_one_word(shapes, lines) &&
-                        (shapes.is_in_middle(dark, lines.lines.front().rect) ||
-                         shapes.is_at_side(dark, lines.lines.front().rect));
+    const bool isWord =
+        printsMost && are_one_word(shapes, lines) &&
+        (shapes.is_in_middle(dark, lines.lines.front().rect) || shapes.is_at_side(dark, lines.lines.front().rect) ||
+         shapes.is_at_end(dark, lines.lines.front().rect));
     return !is_ragged(dark) &&
            ((printsMost && lines.inLines >= LINE_LETTERS) || are_one_row(shapes, dark.box) ||
             (shapes.are_text()
