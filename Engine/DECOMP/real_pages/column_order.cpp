@@ -47,10 +47,11 @@ public:
         for (Block &b : order_)
             b.seq = ++number;
         number = std::max(FIRST_PICTURE_NUMBER, number + 1);
-        for (Block &b : page_.pictures) {
-            b.seq = number++;
-            order_.push_back(b);
-        }
+        for (std::vector<Block> *last : {&page_.shadows, &page_.pictures})
+            for (Block &b : *last) {
+                b.seq = number++;
+                order_.push_back(b);
+            }
         return std::move(order_);
     }
 

@@ -9,6 +9,18 @@ constexpr int LEAST_HEIGHT = 12; // pixels at 300 dpi; what is lower is no text
 constexpr int LONG_RULE = 10;    // fifths of an inch
 constexpr int HIGH_LETTERS = 3;  // fifths of an inch: a line of a headline
 
+// What copies show of a fold or of the lid in a corner of the sheet, and dust at its edges.
+bool is_shadow(const RECT &r, const OrderPage &page)
+{
+    constexpr int NEAR = 10;     // a tenth of a fifth of an inch, to the edge
+    constexpr int NARROWEST = 3; // fifths of an inch: what is as wide and as high may be the text of a cropped page
+    const int near = page.shortUnit / NEAR;
+    const bool atSide = r.left <= near || r.right >= page.pageWidth - near,
+               atEnd = r.top <= near || r.bottom >= page.pageHeight - near;
+    const auto [narrow, wide] = std::minmax({Width(r), Height(r)});
+    return (atSide && atEnd && narrow <= NARROWEST * page.shortUnit) || ((atSide || atEnd) && wide <= page.shortUnit);
+}
+
 } // namespace
 
 PageTexts::PageTexts(const std::vector<Block> &blocks, const OrderPage &page)
@@ -19,7 +31,11 @@ PageTexts::PageTexts(const std::vector<Block> &blocks, const OrderPage &page)
         if (IsHorizontalRule(b) && Width(b.rect) > LONG_RULE * shortUnit)
             rules.push_back(b.rect);
         const bool speck = !IsPicture(b) && Height(b.rect) < lowest;
-        if (b.type != RULE && b.type != BOX && !speck)
+        if (b.type == RULE || b.type == BOX || speck)
+            continue;
+        if (!page.oneBlock && !IsPicture(b) && is_shadow(b.rect, page))
+            shadows.push_back(b);
+        else
             (IsPicture(b) || b.type == CAPTION ? pictures : texts).push_back(b);
     }
     if (page.oneBlock)

@@ -19,6 +19,7 @@ struct PageTexts {
 
     const int slack, shortUnit; // a twentieth and a fifth of an inch
     std::vector<Block> texts, pictures;
+    std::vector<Block> shadows;  // at the edges of the sheet; they part no columns, and come last
     std::vector<Block> inserts;  // advertisements and quotations that interrupt columns
     std::vector<Block> openings; // a few words over a headline
     std::vector<RECT> rules;     // over more than two inches
