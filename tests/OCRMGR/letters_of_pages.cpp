@@ -1003,6 +1003,15 @@ TEST_CASE("numbers and points come out as they are printed")
     }
 }
 
+TEST_CASE("the shade around a picture cuts no title above it")
+{
+    Page page(QV_TEST_DATA "/shaded_title.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().starts_with("Why the moon has seas without water"));
+}
+
 TEST_CASE("a point is none of the commas that other pages have")
 {
     Sheet sheet(900, 400, 150);

@@ -222,6 +222,34 @@ bool holds_print(const Context &c, const Source &source, const RECT &area, std::
     return false;
 }
 
+// A soft shade beside a photograph may reach into a line of text, whose letters no edge cuts: the photograph begins below it, or
+// ends above. Empty when less than half is left: then the shade was all.
+RECT without_cut_lines(const Context &c, const Source &source, const RECT &found)
+{
+    constexpr int LETTERS = 8, SPECK = 40; // in a line; a fortieth of an inch
+    const int reach = c.xres;              // an inch: room for a line on both sides of the edge
+    RECT area = found;
+    for (const int edge : {int(area.left), int(area.right)}) {
+        const RECT strip = Intersect({edge - reach, area.top, edge + reach, area.bottom}, c.image->Bounds());
+        std::vector<RECT> marks;
+        if (edge <= reach / 4 || edge >= c.pageWidth - reach / 4 || Empty(strip))
+            continue;
+        add_marks(c.image, &strip, marks);
+        std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / SPECK || Height(m) > c.yres / 2; });
+        for (const auto &[line, letters] : PrintLines(std::move(marks)).lines) {
+            const int height = Height(line);
+            if (letters < LETTERS || line.left > edge - 2 * height || line.right < edge + 2 * height ||
+                line.bottom <= area.top || line.top >= area.bottom || !stands_on_even_ground(source, line))
+                continue;
+            if (line.top + line.bottom < area.top + area.bottom)
+                area.top = line.bottom + height / 3;
+            else
+                area.bottom = line.top - height / 3;
+        }
+    }
+    return 2 * Area(area) < Area(found) ? RECT{} : area;
+}
+
 std::vector<RECT> photographs_in(const Context &c, const Source &source)
 {
     std::vector<RECT> found;
@@ -245,6 +273,8 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         stop_point();
         r.right = to_edge(r.right, c.pageWidth);
         r.bottom = to_edge(r.bottom, c.pageHeight);
+        if (!source.isDots)
+            r = without_cut_lines(c, source, r);
         const bool isPicture = !Empty(r) && !holds_print(c, source, r, turned, has_one_shade(shades, cells));
         if (isPicture)
             found.push_back(r);
