@@ -347,6 +347,17 @@ TEST_CASE("a list whose columns only some lines have keeps these lines whole")
     CHECK(page.text().find("row 3 place 12") != std::string::npos);
 }
 
+TEST_CASE("two parties of a contract, each with its labels, are read one after the other")
+{
+    Page page(QV_TEST_DATA "/two_parties.png"); // a fax
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string text = page.text();
+    REQUIRE(text.find("Buyer") != text.npos);
+    CHECK(text.find("Ely") < text.find("Buyer"));
+}
+
 TEST_CASE("a page is not read when one of its languages has no data")
 {
     Sheet sheet(2000, 300, 300);

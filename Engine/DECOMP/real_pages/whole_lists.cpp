@@ -230,17 +230,6 @@ std::vector<RECT> find_lists(const Context &c)
     return lists;
 }
 
-// Two lists side by side are two columns of the page.
-void part_lists(Context &c, const std::vector<RECT> &lists)
-{
-    for (const RECT &left : lists)
-        for (const RECT &right : lists)
-            if (const RECT white = {left.right, std::max(left.top, right.top), right.left,
-                                    std::min(left.bottom, right.bottom)};
-                !Empty(white) && !c.words.any_in(white))
-                AddAlley(c.alleys, {WithWhiteAboveAndBelow(c, white), c.words.height()});
-}
-
 // The lines around a list leave the page with it: left alone they would become a text that holds the same words.
 RECT with_frame(const Context &c, const RECT &list)
 {
@@ -265,7 +254,6 @@ void KeepListsWhole(Context &c)
 {
     constexpr int AROUND = 60; // a sixtieth of an inch
     const std::vector<RECT> lists = find_lists(c);
-    part_lists(c, lists);
     for (const RECT &list : lists) {
         const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
