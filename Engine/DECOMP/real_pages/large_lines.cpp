@@ -32,7 +32,7 @@ public:
             if (used[size_t(i)] || !is_large(Height(words_[i].rect)))
                 continue;
             const LargeLine line = line_around(i, used);
-            if (2 * line.large < Width(line.rect) || is_initial(line.rect))
+            if (2 * line.large < Width(line.rect) || begins_with_initial(line.rect, used))
                 continue;
             const auto above = std::find_if(found.begin(), found.end(), [&](const RECT &r) {
                 return line.rect.top - r.bottom < line.height && OverlapAcross(line.rect, r);
@@ -56,10 +56,19 @@ private:
     bool is_large(int height) const { return 4 * height >= LARGE * words_.height(); }
     bool is_headline(int height) const { return height >= HEADLINE * words_.height(); }
 
-    // A letter with the lines of its text close behind it.
-    bool is_initial(const RECT &r) const
+    // Lines of common print stand level with it: close behind a single letter, or below the first one, which hangs together with it.
+    bool begins_with_initial(const RECT &r, const std::vector<bool> &used) const
     {
-        return Width(r) < 2 * Height(r) && words_.any_in({r.right, r.top, r.right + Height(r) / 2, r.bottom});
+        const bool isLetter = Width(r) < 2 * Height(r);
+        const RECT rows = {r.left, r.top, r.right + (isLetter ? Height(r) / 2 : 0), r.bottom};
+        bool found = false;
+        words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
+            found = !used[size_t(&word - &words_[0])] && !is_large(Height(word.rect)) &&
+                    OverlapAcross(word.rect, rows) &&
+                    2 * (std::min(word.rect.bottom, r.bottom) - std::max(word.rect.top, r.top)) > Height(word.rect);
+            return !found;
+        });
+        return found;
     }
 
     LargeLine line_around(int word, std::vector<bool> &used) const
