@@ -241,6 +241,32 @@ TEST_CASE("columns go on behind a quotation that stands across them, and end abo
     }
 }
 
+TEST_CASE("columns go on behind a notice in their own print when it stands in a frame")
+{
+    DrawnPage page(2480, 3508);
+    const RECT texts[] = {{200, 300, 1180, 1280},
+                          {1300, 300, 2280, 1280},
+                          {250, 1390, 2230, 1590},
+                          {200, 1700, 1180, 3000},
+                          {1300, 1700, 2280, 3000}};
+    std::vector<decomp::Block> blocks;
+    for (const RECT &text : texts) {
+        page.text(text);
+        decomp::Block &b = blocks.emplace_back();
+        b.rect = text;
+        b.type = decomp::TEXT;
+        b.active = decomp::LIVE;
+    }
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    CHECK(decomp::FindInterruptions(c, blocks).empty());
+    decomp::Block &frame = blocks.emplace_back();
+    frame.type = decomp::BOX;
+    frame.subKind = decomp::BOX_TOP;
+    frame.inner = {210, 1340, 2270, 1640};
+    CHECK(decomp::FindInterruptions(c, blocks).size() == 1);
+}
+
 TEST_CASE("a quotation between columns is found below another one, which lies within them")
 {
     DrawnPage page(2480, 3508);

@@ -34,6 +34,8 @@ public:
         for (const Block &b : blocks)
             if (IsPicture(b))
                 add_frame(b.rect, true);
+            else if (IsBox(b))
+                add_frame(b.inner, false);
         join_large_lines();
     }
 
