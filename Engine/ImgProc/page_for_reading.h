@@ -10,8 +10,9 @@ struct PageLook {
     bool patterned = false; // the pattern of its paper was left out, which parts of the page do not show either
 };
 
-// ImgConvert2BW with local thresholds.
-ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look);
+// ImgConvert2BW with local thresholds. A page that lost the dots of its tints has no other pattern, only paler print.
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
+                         bool mayHavePattern);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);
 // A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.

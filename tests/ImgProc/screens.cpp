@@ -122,7 +122,7 @@ TEST_CASE("a grey scan loses the dots of its tints, and no letter")
     CHECK(without_dots(grey_image(text.get(), 0.2).get()) == nullptr);
     const struct {
         double dotsPerInch, degrees;
-    } screens[] = {{60, 15}, {65, 45}, {85, 45}, {100, 0}};
+    } screens[] = {{60, 15}, {65, 45}, {85, 45}, {100, 0}, {75, 30}};
     for (const auto &screen : screens) {
         CAPTURE(screen.dotsPerInch);
         CAPTURE(screen.degrees);

@@ -166,13 +166,14 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
     });
 }
 
-ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look)
+ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
+                         bool mayHavePattern)
 {
     return fill_image(out, [&] {
         LineConversion conversion = conversion_of(page, IMG_CONV_AUTO, brightness);
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
-        look = convert(page, conversion, brightness * 4 / 5, out);
+        look = convert(page, conversion, brightness * 4 / 5, out, mayHavePattern);
     });
 }
 

@@ -2,7 +2,7 @@
 // the letters along. Blurred to the grey that they stand for, and lightened to the level of the paper, they are gone.
 //
 // A dot is darker than what lies to its left and right, above and below it; strokes go on in some direction. Where such pixels
-// are many there is a screen.
+// are many, and hardly any paper lies between them, there is a screen.
 #include <algorithm>
 #include <array>
 #include <memory>
@@ -28,13 +28,11 @@ public:
     explicit Screens(CImage *page)
         : page_(page), colour_(page->BitsPerPixel() == 24),
           apart_(std::max(1, plausible_resolution(std::max(page->XRes(), page->YRes())) / APART)),
-          columns_(page->Width() / CELL), rows_(page->Height() / CELL), dots_(size_t(columns_) * size_t(rows_))
+          columns_(page->Width() / CELL), rows_(page->Height() / CELL), dotted_(size_t(columns_) * size_t(rows_))
     {
         look_at_lines(FEW);
-        if (!any())
-            return;
-        look_at_lines(MANY);
-        grow();
+        if (any())
+            look_at_lines(MANY);
     }
 
     bool any() const
@@ -54,10 +52,11 @@ public:
     }
 
 private:
-    static constexpr int APART = 150;     // of them are an inch: from the middle of a dot to the white beside it
-    static constexpr int DARKER = 24;     // levels
-    static constexpr int LEAST_DOTS = 10; // percent of the pixels; print has four at most
-    static constexpr int FEWER_DOTS = 5;  // where the screen goes on
+    static constexpr int APART = 150;    // of them are an inch: from the middle of a dot to the white beside it
+    static constexpr int DARKER = 24;    // levels
+    static constexpr int LEAST_DOTS = 5; // percent of the pixels; those of small print have more
+    static constexpr int EVEN = 12;      // levels: how far paper without dots differs
+    static constexpr int MOST_EVEN = 15; // percent of the pixels; around small print a quarter
     static constexpr int FEW = 2, MANY = 8;
 
     template <class Is>
@@ -72,8 +71,7 @@ private:
 
     bool is_screen(int column, int row) const
     {
-        return near(column, row, 1, [this](int x, int y) { return dots_[size_t(y * columns_ + x)] >= LEAST_DOTS; }) >=
-               5;
+        return near(column, row, 1, [this](int x, int y) { return dotted_[size_t(y * columns_ + x)]; }) >= 5;
     }
 
     const uint8_t *line(int y, std::vector<uint8_t> &grey) const
@@ -86,57 +84,47 @@ private:
         return grey.data();
     }
 
-    void grow()
-    {
-        std::vector<int> open;
-        for (int i = 0; i < int(dots_.size()); ++i)
-            if (dots_[size_t(i)] >= LEAST_DOTS)
-                open.push_back(i);
-        while (!open.empty()) {
-            const int i = open.back();
-            open.pop_back();
-            near(i % columns_, i / columns_, 1, [&](int x, int y) {
-                int &dots = dots_[size_t(y * columns_ + x)];
-                if (dots < FEWER_DOTS || dots >= LEAST_DOTS)
-                    return false;
-                dots = LEAST_DOTS;
-                open.push_back(y * columns_ + x);
-                return true;
-            });
-        }
-    }
-
     // So many of each row of cells.
     void look_at_lines(int count)
     {
         std::vector<uint8_t> greys[3];
-        std::vector<uint8_t> dots(size_t(columns_ * CELL) + 1);
+        std::vector<uint8_t> dots(size_t(columns_ * CELL) + 1), even(dots.size());
+        const auto sum_of = [](const std::vector<uint8_t> &marks, size_t column) {
+            return std::accumulate(&marks[column * CELL], &marks[column * CELL] + CELL, 0);
+        };
         for (int row = 0; row < rows_; ++row) {
-            std::vector<int> counts(size_t(columns_) + 1);
+            std::vector<int> dotCounts(size_t(columns_) + 1), evenCounts(dotCounts.size());
             for (int i = 0; i < count; ++i) {
                 const int y = row * CELL + i * CELL / count + i % 2;
-                mark_dots(line(y - apart_, greys[0]), line(y, greys[1]), line(y + apart_, greys[2]), dots.data());
-                for (size_t column = 0; column < size_t(columns_); ++column)
-                    counts[column] = std::accumulate(&dots[column * CELL], &dots[column * CELL] + CELL, counts[column]);
+                mark(line(y - apart_, greys[0]), line(y, greys[1]), line(y + apart_, greys[2]), dots.data(),
+                     even.data());
+                for (size_t column = 0; column < size_t(columns_); ++column) {
+                    dotCounts[column] += sum_of(dots, column);
+                    evenCounts[column] += sum_of(even, column);
+                }
             }
             for (size_t column = 0; column < size_t(columns_); ++column)
-                dots_[size_t(row * columns_) + column] = 100 * counts[column] / (CELL * count);
+                dotted_[size_t(row * columns_) + column] = 100 * dotCounts[column] >= LEAST_DOTS * CELL * count &&
+                                                           100 * evenCounts[column] <= MOST_EVEN * CELL * count;
         }
     }
 
-    void mark_dots(const uint8_t *above, const uint8_t *line, const uint8_t *below, uint8_t *__restrict dots) const
+    void mark(const uint8_t *above, const uint8_t *line, const uint8_t *below, uint8_t *__restrict dots,
+              uint8_t *__restrict even) const
     {
         const uint8_t *const left = line - apart_, *const right = line + apart_;
         for (int x = apart_, end = std::min(columns_ * CELL, page_.width - apart_); x < end; ++x) {
-            const uint8_t around = std::min(std::min(left[x], right[x]), std::min(above[x], below[x]));
-            dots[x] = uint8_t(std::max(around, line[x]) - line[x]) >= DARKER;
+            const uint8_t least = std::min(std::min(left[x], right[x]), std::min(above[x], below[x]));
+            const uint8_t most = std::max(std::max(left[x], right[x]), std::max(above[x], below[x]));
+            dots[x] = uint8_t(std::max(least, line[x]) - line[x]) >= DARKER;
+            even[x] = uint8_t(std::max(most, line[x]) - std::min(least, line[x])) <= EVEN;
         }
     }
 
     const LockedPixels page_;
     const bool colour_;
     const int apart_, columns_, rows_;
-    std::vector<int> dots_; // percent of the pixels of each cell, line by line
+    std::vector<uint8_t> dotted_; // cells, line by line
 };
 
 // The paper or tint beneath the print, in squares of some pixels.
