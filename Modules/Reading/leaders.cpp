@@ -126,6 +126,27 @@ bool within(const Box &box, const Leader &leader)
     return box.left >= leader.front().left && box.right <= leader.back().right;
 }
 
+bool is_flat(const Box &box)
+{
+    constexpr int FLAT = 4; // times as wide as high: an underscore, no hyphen
+    return box.width() >= FLAT * box.height();
+}
+
+// A line to write on, set in underscores that do not touch: they stand far closer to each other than dashes do.
+bool are_underscores(const Leader &row)
+{
+    constexpr size_t FEWEST = 4;
+    for (size_t i = 0; i < row.size(); ++i)
+        if (!is_flat(row[i]) || (i && 2 * (row[i].left - row[i - 1].right) > row[i].width()))
+            return false;
+    return row.size() >= FEWEST;
+}
+
+bool is_leader(const Leader &row)
+{
+    return std::ranges::count_if(row, is_square) >= std::ptrdiff_t(FEWEST_DOTS) || are_underscores(row);
+}
+
 // The parts of a row without letters in it: the point of a price may stand in step with the dots before it.
 std::vector<Leader> cut_at_letters(const Leader &row, const std::vector<Box> &others)
 {
@@ -145,9 +166,7 @@ std::vector<Leader> cut_at_letters(const Leader &row, const std::vector<Box> &ot
             parts.emplace_back();
         parts.back().push_back(row[i]);
     }
-    std::erase_if(parts, [](const Leader &part) { // dashes are no dots
-        return std::ranges::count_if(part, is_square) < FEWEST_DOTS;
-    });
+    std::erase_if(parts, [](const Leader &part) { return !is_leader(part); });
     return parts;
 }
 
@@ -197,7 +216,7 @@ std::vector<Leader> parts_beside_letters(const Leader &leader, const ReadLine &l
         else if (!parts.back().empty())
             parts.emplace_back();
     }
-    std::erase_if(parts, [](const Leader &part) { return part.size() < FEWEST_DOTS; });
+    std::erase_if(parts, [](const Leader &part) { return !is_leader(part); });
     return parts;
 }
 
@@ -209,7 +228,7 @@ void insert(const Leader &leader, ReadLine &line)
     if (place != line.end())
         place->startsWord = true;
     uint16_t stop = 0;
-    ChrConvFromUnicode(u'.', &stop);
+    ChrConvFromUnicode(are_underscores(leader) ? u'_' : u'.', &stop);
     ReadLine dots;
     for (const Box &dot : leader)
         dots.push_back({stop, dot, SURE, 0, dots.empty(), false, 0});
@@ -232,13 +251,13 @@ std::vector<Leader> take_out_leaders(Ink &ink)
         if (used[first] || is_foot_of_colon(dots, first, print))
             continue;
         const std::vector<size_t> row = dots_in_row(dots, first, print);
-        if (row.size() < FEWEST_DOTS)
-            continue;
         Leader boxes;
-        for (size_t dot : row) {
-            used[dot] = true;
+        for (size_t dot : row)
             boxes.push_back(dots[dot]);
-        }
+        if (row.size() < FEWEST_DOTS && !are_underscores(boxes))
+            continue;
+        for (size_t dot : row)
+            used[dot] = true;
         std::ranges::move(cut_at_letters(boxes, others), std::back_inserter(rows));
     }
 

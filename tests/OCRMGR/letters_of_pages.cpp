@@ -1145,6 +1145,24 @@ TEST_CASE("dots that a typeface moves together in pairs lead to a page number, a
           "The old harbour ... 17 Ships: ... 24 A long winter ... 138");
 }
 
+TEST_CASE("a line to write on that is set in underscores spoils no word beside it")
+{
+    Sheet sheet(1500, 300, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    sheet.margins(100, 1450);
+    for (const auto &[word, left] : {std::pair{U"Signature", 100}, {U"Date", 900}}) {
+        sheet.move(left, 150);
+        sheet.write(word);
+        for (int dash = 0; dash < 20; ++dash)
+            sheet.rule(left + 190 + 16 * dash, 153, 14, 3);
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string line(20, '_');
+    CHECK(page.text() == "Signature " + line + " Date " + line);
+}
+
 TEST_CASE("a closing quotation mark stays in its line, however close the tails above it are")
 {
     Sheet sheet(1300, 500, 300);
