@@ -242,6 +242,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
+        {{LANG_SWEDISH}, // nor a space before a single figure
+         URW + "NimbusRoman-Bold.otf",
+         U"§ 1"},
         {{LANG_ENGLISH, LANG_GREEK},
          URW + "NimbusRoman-Regular.otf",
          U"Ο εκτυπωτής HP LaserJet Pro στέκεται δίπλα στο Lenovo ThinkPad και το καλώδιο USB. Samsung Odyssey, "
