@@ -653,6 +653,10 @@ std::vector<TextLine> find_lines(Ink &ink)
             line.box.add(ink.blobs[blob].box);
         result.push_back(std::move(line));
     }
+    const auto beside = std::ranges::stable_partition(
+        initials, [&](const std::vector<uint32_t> &initial) { return !stands_in_middle(ink, initial, result); });
+    std::ranges::move(beside, std::back_inserter(numbers));
+    initials.erase(beside.begin(), beside.end());
     give_initials(ink, std::move(initials), result);
     give_numbers_beside(ink, std::move(numbers), result);
     return result;

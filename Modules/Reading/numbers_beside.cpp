@@ -28,8 +28,6 @@ public:
             if (begins_row(i))
                 if (std::vector<uint32_t> number = number_from(i); stands_beside_text(number))
                     found.push_back(std::move(number));
-        std::ranges::sort(found, {},
-                          [&](const std::vector<uint32_t> &number) { return middle(ink_.blobs[number.front()].box); });
         return found;
     }
 
@@ -161,7 +159,33 @@ void move_level_numbers(const Ink &ink, std::vector<TextLine> &lines, int usual)
     }
 }
 
+Box box_of(const Ink &ink, std::span<const uint32_t> blobs)
+{
+    Box box;
+    for (uint32_t blob : blobs)
+        box.add(ink.blobs[blob].box);
+    return box;
+}
+
 } // namespace
+
+bool stands_in_middle(const Ink &ink, std::span<const uint32_t> number, const std::vector<TextLine> &lines)
+{
+    const Box box = box_of(ink, number);
+    const int usual = usual_pitch(lines);
+    const auto is_beside = [&](size_t i) { return lines[i].box.left >= box.right; };
+    size_t first = 0;
+    while (first < lines.size() && !(is_beside(first) && lines[first].box.bottom > box.top))
+        ++first;
+    size_t last = first;
+    while (first > 0 && first < lines.size() && is_beside(first - 1) &&
+           float(pitch(lines, first)) < BLANK * float(usual))
+        --first;
+    while (last + 1 < lines.size() && is_beside(last + 1) && float(pitch(lines, last + 1)) < BLANK * float(usual))
+        ++last;
+    return last < lines.size() && middle(lines[first].box) < box.top &&
+           std::abs(middle(lines[first].box) + middle(lines[last].box) - 2 * middle(box)) < usual;
+}
 
 std::vector<std::vector<uint32_t>> take_numbers_beside(const Ink &ink, int capital, std::vector<uint32_t> &letters)
 {
@@ -173,12 +197,11 @@ std::vector<std::vector<uint32_t>> take_numbers_beside(const Ink &ink, int capit
 
 void give_numbers_beside(const Ink &ink, std::vector<std::vector<uint32_t>> numbers, std::vector<TextLine> &lines)
 {
+    std::ranges::sort(numbers, {}, [&](const std::vector<uint32_t> &number) { return middle(box_of(ink, number)); });
     const int usual = usual_pitch(lines);
     int last = INT_MIN; // the middle of the number above it
     for (std::vector<uint32_t> &number : numbers) {
-        Box box;
-        for (uint32_t figure : number)
-            box.add(ink.blobs[figure].box);
+        const Box box = box_of(ink, number);
         int above = last;
         for (const TextLine &line : lines) // a number may stand level with its line
             if (line.box.left < box.right && middle(line.box) < middle(box))

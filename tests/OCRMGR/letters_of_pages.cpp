@@ -1268,21 +1268,23 @@ TEST_CASE("a number in the middle beside its text goes before the first line, al
     constexpr int LEADING = 58, RADIUS = 45; // pixels
     const std::vector<std::u32string> lines = {U"Heat the oven for twenty minutes and",
                                                U"grease a large tin with butter.", U"Wait until the dough has risen."};
-    for (const bool isInCircle : {false, true})
+    for (const auto &[points, isInCircle] : {std::pair{10.0, false}, {10.0, true}, {24.0, false}})
         for (const int count : {2, 3}) {
+            CAPTURE(points);
             CAPTURE(isInCircle);
             CAPTURE(count);
             Sheet sheet(1500, 1000, 300);
-            sheet.font(DEJAVU + "DejaVuSerif.ttf", 10);
             std::string expected;
             for (int step = 1; step <= 3; ++step) {
                 const int y = 260 * step - 100, middle = y + LEADING * (count - 1) / 2;
-                sheet.move(150, middle);
+                sheet.font(DEJAVU + "DejaVuSerif.ttf", points);
+                sheet.move(150, middle + int(points * 1.5 - 15));
                 sheet.write(std::u32string(1, U'0' + char32_t(step)));
                 for (int i = 0; isInCircle && i < 720; ++i)
                     sheet.rule(162 + int(RADIUS * std::cos(i * 0.00873)),
                                middle - 14 + int(RADIUS * std::sin(i * 0.00873)), 3, 3);
                 expected += (step > 1 ? " " : "") + std::to_string(step);
+                sheet.font(DEJAVU + "DejaVuSerif.ttf", 10);
                 for (int line = 0; line < count; ++line) {
                     sheet.move(300, y + line * LEADING);
                     sheet.write(lines[size_t(line)]);
