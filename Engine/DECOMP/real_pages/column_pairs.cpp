@@ -278,6 +278,15 @@ bool meet_at_gap(const Context &c, const ColumnPair &pair)
            LevelLines(pair.left.lines, pair.right.lines) >= MOST && !BeginTogether(pair.left.lines, 2 * near);
 }
 
+// Prose, or words of a list that end close before the next ones; labels of one length stand farther from their values.
+bool is_full(const ColumnPair &pair)
+{
+    constexpr int FEWEST_LINES = 4;
+    constexpr int CLOSE = 3; // heights of a line
+    return pair.left.prose() || (pair.left.count() >= FEWEST_LINES && pair.left.mostly_full() &&
+                                 pair.right.rect.left - pair.left.rect.right < CLOSE * pair.left.line_height());
+}
+
 // A list in several parts, each below a heading: where one is rows, those that look a little like it are as well.
 bool goes_on(const Context &c, const ColumnPair &pair)
 {
@@ -319,7 +328,7 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (pair.left.prose() ? SURE : LIKELY) || goes_on(c, pair) ||
+        const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || goes_on(c, pair) ||
                           !QuestionsIn(c, pair).empty() ||
                           (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right)));
         if (parts_parties(c, pair)) {
