@@ -308,6 +308,14 @@ bool is_drawing(const CharacterLine &line, bool inTable)
     return mean_confidence(line) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
 }
 
+// So low, the specks of a photograph pass for a word, too. The small print of a screen is longer.
+bool is_speckled(const CharacterLine &line, const LineShape &shape)
+{
+    constexpr float LOW = 7; // pixels of a capital
+    constexpr size_t FEW = 8;
+    return shape.capital < LOW && line.size() < FEW;
+}
+
 // What was read of a band, and the blobs of each line.
 struct BandText {
     std::vector<CharacterLine> lines;
@@ -346,7 +354,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     for (size_t i = 0; i < drawn.size(); ++i) {
         bool goesOn = drawn[i].line == last;
         for (CharacterLine &line : look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop)) {
-            if (!is_limited(mode.allowed) && is_drawing(line, zone.isTable))
+            if (!is_limited(mode.allowed) && (is_drawing(line, zone.isTable) || is_speckled(line, pictures[i]->line())))
                 continue;
             if (goesOn) {
                 text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());
