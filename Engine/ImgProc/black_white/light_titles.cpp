@@ -301,22 +301,23 @@ void soften(CImage *grey)
 
 // The page that was cut into black and white, and how it was made.
 struct Page {
-    CImage *grey;
+    CImage *source;
     SIZE size; // of its black-and-white image
     int32_t enhancement;
     int white;
 };
 
-// The grey page is so many times larger than the one on which the title was found.
+// The source is so many times larger than the one on which the title was found.
 DarkGround ground_of(const Title &title, const Page &page, int larger)
 {
     constexpr int BYTE = 16; // pixels: whole bytes also where half as many are added
-    const int halves = (4 * page.size.cx + page.grey->Width()) / (2 * page.grey->Width()); // of the grey page's size
-    const auto on_grey = [&](const RECT &r) {
+    const int halves = (4 * page.size.cx + page.source->Width()) / (2 * page.source->Width()); // of the source's size
+    const auto on_source = [&](const RECT &r) {
         return RECT{r.left * larger, r.top * larger, r.right * larger, r.bottom * larger};
     };
-    const RECT box = on_grey(title.box);
-    const RECT part = Intersect({box.left / BYTE * BYTE, box.top / 2 * 2, box.right, box.bottom}, page.grey->Bounds());
+    const RECT box = on_source(title.box);
+    const RECT part =
+        Intersect({box.left / BYTE * BYTE, box.top / 2 * 2, box.right, box.bottom}, page.source->Bounds());
     const auto on_page = [&](int v) { return v * halves / 2; };
     const POINT corner = {on_page(part.left), on_page(part.top)};
     const SIZE size = {std::min(on_page(part.right), int(page.size.cx)) - corner.x,
@@ -327,12 +328,12 @@ DarkGround ground_of(const Title &title, const Page &page, int larger)
                          {0, 0, size.cx, size.cy});
     };
     const std::unique_ptr<CImage> source(check(ImageNew()));
-    check(source->GetImageArea(page.grey, &part, nullptr, IMG_STRETCH_DELETE));
+    check(source->ConvertImageArea(page.source, 8, &part));
     soften(source.get());
     std::map<int, BitPlane> levels; // and the boxes of what is cut at each
     for (const Shape &shape : title.shapes)
         levels.try_emplace((shape.lowest + shape.highest) / 2, size.cx, size.cy)
-            .first->second.fill(in_part(Widened(on_grey(shape.box), larger - 1)));
+            .first->second.fill(in_part(Widened(on_source(shape.box), larger - 1)));
     BitPlane whole(size.cx, size.cy), print(size.cx, size.cy);
     const RECT inPart = in_part(box);
     whole.fill(inPart);
@@ -356,12 +357,12 @@ std::vector<DarkGround> find_light_titles(CImage *source, SIZE page, int32_t enh
 {
     constexpr int FINE = 250; // dots per inch: half as many show letters well enough
     const int larger = source->YRes() >= FINE ? 2 : 1;
-    const std::unique_ptr<CImage> grey(check(ImageNew())), smaller(check(ImageNew()));
-    check(grey->ConvertImageArea(source, 8, nullptr));
     const SIZE size = {source->Width() / larger, source->Height() / larger};
-    check(smaller->GetImageArea(grey.get(), nullptr, &size, IMG_STRETCH_GRAY));
+    const std::unique_ptr<CImage> smaller(check(ImageNew())), grey(check(ImageNew()));
+    check(smaller->GetImageArea(source, nullptr, &size, IMG_STRETCH_GRAY));
+    check(grey->ConvertImageArea(smaller.get(), 8, nullptr));
     std::vector<DarkGround> found;
-    for (const Title &title : LightLetters(smaller.get(), white).titles())
-        found.push_back(ground_of(title, {grey.get(), page, enhancement, white}, larger));
+    for (const Title &title : LightLetters(grey.get(), white).titles())
+        found.push_back(ground_of(title, {source, page, enhancement, white}, larger));
     return found;
 }
