@@ -116,20 +116,34 @@ Tone tone_of(const Shades &shades, const RECT &area)
 
 // Between letters the lightest spots of a tint, or of its dots, hardly differ: of 42 boxes .93 of the cells lie as near, of
 // photographs with marks in lines .73 at most.
-bool has_one_shade(const Shades &shades, const RECT &area)
+bool has_one_shade(const std::vector<int> &levels)
 {
     constexpr int NEAR = 24;   // levels
     constexpr size_t MOST = 9; // tenths of the cells
-    std::vector<int> levels;
-    for (int y = area.top; y < area.bottom; ++y)
-        for (int x = area.left; x < area.right; ++x)
-            levels.push_back(shades.level(x, y));
-    std::sort(levels.begin(), levels.end());
     const size_t most = levels.size() * MOST / 10;
     for (size_t i = 0; i + most < levels.size(); ++i)
         if (levels[i + most] - levels[i] < NEAR)
             return true;
     return false;
+}
+
+// A photograph on the back of the sheet shows through it, with no dark parts: the darkest cells have .87 of the light ones'
+// level, those of pale photographs .65.
+bool shows_through(const std::vector<int> &levels)
+{
+    constexpr size_t DARKEST = 50; // a fiftieth of the cells
+    return 5 * levels[levels.size() / DARKEST] > 4 * levels[levels.size() * 9 / 10];
+}
+
+// Print on such a ground is no part of a photograph.
+bool is_ground_of_print(const Shades &shades, const RECT &area)
+{
+    std::vector<int> levels;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            levels.push_back(shades.level(x, y));
+    std::sort(levels.begin(), levels.end());
+    return has_one_shade(levels) || shows_through(levels);
 }
 
 // Share of a line's pixels that have one level, piece by piece: of a ground that runs from light to dark a short piece is even,
@@ -192,7 +206,7 @@ bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
 // are black by now, do not count.
-bool holds_print(const Context &c, const Source &source, const RECT &area, std::vector<RECT> titles, bool hasOneShade)
+bool holds_print(const Context &c, const Source &source, const RECT &area, std::vector<RECT> titles, bool isGround)
 {
     constexpr int FEW_MARKS = 6;
     constexpr int SPECK = 40; // a fortieth of an inch
@@ -214,7 +228,7 @@ bool holds_print(const Context &c, const Source &source, const RECT &area, std::
     int inLines = 0;
     for (const auto &[line, letters] : print.lines)
         if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) &&
-            (hasOneShade || stands_on_even_ground(source, line))) {
+            (isGround || stands_on_even_ground(source, line))) {
             inLines += letters;
             if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.letters))
                 return true;
@@ -275,7 +289,7 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         r.bottom = to_edge(r.bottom, c.pageHeight);
         if (!source.isDots)
             r = without_cut_lines(c, source, r);
-        const bool isPicture = !Empty(r) && !holds_print(c, source, r, turned, has_one_shade(shades, cells));
+        const bool isPicture = !Empty(r) && !holds_print(c, source, r, turned, is_ground_of_print(shades, cells));
         if (isPicture)
             found.push_back(r);
         return isPicture;
