@@ -299,14 +299,24 @@ bool goes_on(const Context &c, const ColumnPair &pair)
            });
 }
 
+// Whether the one stands in the columns of the other, and no further from it than lines of these lead.
+bool share_columns(const Context &c, const ColumnPair &a, const ColumnPair &b)
+{
+    if (Overlap(a.left.rect, b.left.rect) && Overlap(a.right.rect, b.right.rect))
+        return true;
+    constexpr int FARTHEST = 4; // heights of a letter
+    const int height = c.words.height(), top = std::min(a.left.rect.bottom, b.left.rect.bottom),
+              bottom = std::max(a.left.rect.top, b.left.rect.top);
+    return Near(a.left.rect.left, b.left.rect.left, height) && Near(a.right.rect.left, b.right.rect.left, height) &&
+           bottom - top < FARTHEST * height && c.words.any_in({a.left.rect.left, top, a.left.rect.right, bottom});
+}
+
 // The first lines of two columns may look like rows: "Work" and "Contact", with a line below each. More of both columns tells.
 bool belongs_to_texts(const Context &c, const ColumnPair &pair)
 {
     return pair.across > 0 && pair.across < SURE &&
-           std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
-               return p.across < -SURE && Overlap(p.left.rect, pair.left.rect) &&
-                      Overlap(p.right.rect, pair.right.rect);
-           });
+           std::any_of(c.pairs.begin(), c.pairs.end(),
+                       [&](const ColumnPair &p) { return p.across < -SURE && share_columns(c, p, pair); });
 }
 
 } // namespace
