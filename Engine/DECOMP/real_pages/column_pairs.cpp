@@ -209,10 +209,12 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
     return middle.across < LIKELY && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
 }
 
-// Opening hours beside a text: reading across is unlikely here, and much less likely than to the other side.
+// Opening hours beside a text: reading across is unlikely here, and much less likely than to the other side. Where each line has
+// its like, as on an itinerary, it is the third column of the rows.
 bool stands_beside_rows(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 {
-    return pair.across < -LIKELY && std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
+    return pair.across < -LIKELY && LevelLines(pair.left.lines, pair.right.lines) < 100 &&
+           std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
                return p.across > std::max(LIKELY, pair.across + MUCH) &&
                       (Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect));
            });
