@@ -437,15 +437,31 @@ std::vector<Title> find_titles(CImage *image, CImage *read)
     return titles;
 }
 
+// Light pieces of a photograph between the letters of a title. On an even panel there are none, and its print is as good.
+bool is_cluttered(const DarkGround &ground, const DarkGround &title)
+{
+    constexpr int LEAST = 5; // hundredths of the letters
+    const RECT part = Intersect(title.box, ground.area);
+    const BitPlane letters = title.print.grown(EDGE);
+    int64_t others = 0;
+    for (int y = part.top; y < part.bottom; ++y)
+        for (int x = part.left; x < part.right; ++x)
+            others += ground.print.is_black(x - ground.area.left, y - ground.area.top) &&
+                      !letters.is_black(x - title.area.left, y - title.area.top);
+    return 100 * others > LEAST * title.print.count();
+}
+
 // Taken for a box because of the titles on it: what else is light there is no print.
 bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titles, int resolution)
 {
     DarkGround rest = ground;
+    bool isCluttered = false;
     for (const DarkGround &title : titles)
-        if (Overlap(title.box, ground.box))
+        if (Overlap(title.box, ground.box)) {
+            isCluttered |= is_cluttered(ground, title);
             rest.clear_print(title.box);
-    const int64_t left = rest.print.count(), all = ground.print.count();
-    return left < all && 4 * left >= all && lines_on(rest, resolution).inLines == 0;
+        }
+    return isCluttered && 4 * rest.print.count() >= ground.print.count() && lines_on(rest, resolution).inLines == 0;
 }
 
 // Levels of some lines of a grey page.
