@@ -244,11 +244,9 @@ TEST_CASE("columns go on behind a quotation that stands across them, and end abo
 TEST_CASE("columns go on behind a notice in their own print when it stands in a frame")
 {
     DrawnPage page(2480, 3508);
-    const RECT texts[] = {{200, 300, 1180, 1280},
-                          {1300, 300, 2280, 1280},
-                          {250, 1390, 2230, 1590},
-                          {200, 1700, 1180, 3000},
-                          {1300, 1700, 2280, 3000}};
+    const RECT texts[] = {{200, 300, 1180, 1180},  {200, 1200, 1180, 1280}, {1300, 300, 2280, 1280},
+                          {250, 1390, 2230, 1590}, {200, 1700, 1180, 1780}, // a column may come in pieces
+                          {200, 1800, 1180, 3000}, {1300, 1700, 2280, 3000}};
     std::vector<decomp::Block> blocks;
     for (const RECT &text : texts) {
         page.text(text);
@@ -476,6 +474,23 @@ TEST_CASE("columns are found whether their lines stand level or not")
             CHECK(Height(alleys[i].rect) > 1100);
         }
     }
+}
+
+TEST_CASE("the white beside a box that stands on a gutter is no gutter")
+{
+    DrawnPage page(2480, 3508);
+    for (const int left : {200, 1300})
+        for (const auto &[top, bottom] : {std::pair(300, 1180), {1700, 3000}})
+            page.text({left, top, left + 980, bottom});
+    for (const RECT &text : {RECT{200, 1200, 760, 1680}, RECT{820, 1275, 1660, 1605}, RECT{1720, 1200, 2280, 1680}})
+        page.text(text);
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    c.gaps = decomp::PageGaps(c);
+    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+    CHECK(alleys.size() == 2);
+    for (const decomp::Alley &alley : alleys)
+        CHECK(OverlapAcross(alley.rect, {1190, 0, 1290, 1}));
 }
 
 TEST_CASE("a short heading beside a large one belongs to its own column")

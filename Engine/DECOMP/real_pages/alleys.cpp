@@ -367,11 +367,35 @@ private:
 
 } // namespace
 
+namespace {
+
+// Beside a box or a quotation on a gutter there is white, too, as high as the gutter is interrupted.
+bool stands_beside_insert(const Context &c, const std::vector<Alley> &gutters, const RECT &white)
+{
+    const auto interrupts = [&](const RECT &above, const RECT &below) {
+        const RECT gutter = Intersect({above.left, white.top, above.right, white.bottom},
+                                      {below.left, white.top, below.right, white.bottom});
+        return !Empty(gutter) && !OverlapAcross(above, white) && above.top < white.top && below.bottom > white.bottom &&
+               white.top - above.bottom < c.yres && below.top - white.bottom < c.yres &&
+               2 * (below.top - above.bottom) > Height(white) && c.words.any_in(gutter);
+    };
+    for (const Alley &above : gutters)
+        for (const Alley &below : gutters)
+            if (above.rect.bottom < below.rect.top && interrupts(above.rect, below.rect))
+                return true;
+    return false;
+}
+
+} // namespace
+
 std::vector<Alley> FindAlleys(const Context &c)
 {
     std::vector<Alley> alleys = Search(c, c.gaps).alleys();
-    for (const Alley &alley : Search(c, PageGaps::OfUnevenLines(c)).alleys())
-        AddAlley(alleys, alley);
+    std::vector<Alley> more = Search(c, PageGaps::OfUnevenLines(c)).alleys();
+    std::sort(more.begin(), more.end(), [](const Alley &a, const Alley &b) { return Height(a.rect) > Height(b.rect); });
+    for (const Alley &alley : more)
+        if (!stands_beside_insert(c, alleys, alley.rect))
+            AddAlley(alleys, alley);
     return alleys;
 }
 

@@ -181,11 +181,13 @@ private:
         return decomp::Column(c_.words.in(Widened(text, near_ / 2, near_ / EDGE))).lines;
     }
 
-    // Dialogue has many short lines.
-    bool is_running_text(const Column &k) const
+    // Dialogue has many short lines, and a column may have come in pieces of a line or two.
+    bool is_running_text(Column k) const
     {
         constexpr int FEWEST_LINES = 6;
         constexpr int FULL = 3; // more than a third of them
+        k.above.top = std::min(k.above.top, k.above.bottom - c_.unit);
+        k.below.bottom = std::max(k.below.bottom, k.below.top + c_.unit);
         std::vector<RECT> lines = lines_of(k.above);
         const std::vector<RECT> below = lines_of(k.below);
         lines.insert(lines.end(), below.begin(), below.end());
