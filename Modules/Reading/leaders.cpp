@@ -132,12 +132,15 @@ bool is_flat(const Box &box)
     return box.width() >= FLAT * box.height();
 }
 
-// A line to write on, set in underscores that do not touch: they stand far closer to each other than dashes do.
+// A line to write on, set in underscores that do not touch: they stand far closer to each other than dashes do, and are equally
+// wide, unlike the pieces of a pale ruling line.
 bool are_underscores(const Leader &row)
 {
     constexpr size_t FEWEST = 4;
+    constexpr int EQUAL = 4; // a quarter of the width
     for (size_t i = 0; i < row.size(); ++i)
-        if (!is_flat(row[i]) || (i && 2 * (row[i].left - row[i - 1].right) > row[i].width()))
+        if (!is_flat(row[i]) || (i && (2 * (row[i].left - row[i - 1].right) > row[i].width() ||
+                                       EQUAL * std::abs(row[i].width() - row[i - 1].width()) > row[i].width())))
             return false;
     return row.size() >= FEWEST;
 }

@@ -237,7 +237,8 @@ bool holds_print(const Context &c, const Source &source, const RECT &area, std::
 }
 
 // A soft shade beside a photograph may reach into a line of text, whose letters no edge cuts: the photograph begins below it, or
-// ends above. Empty when less than half is left: then the shade was all.
+// ends above. Lines that run around a round or slanted photograph end in a corner of its rectangle, and cut nothing off. Empty
+// when less than half is left: then the shade was all.
 RECT without_cut_lines(const Context &c, const Source &source, const RECT &found)
 {
     constexpr int LETTERS = 8, SPECK = 40; // in a line; a fortieth of an inch
@@ -252,7 +253,9 @@ RECT without_cut_lines(const Context &c, const Source &source, const RECT &found
         std::erase_if(marks, [&](const RECT &m) { return Height(m) < c.yres / SPECK || Height(m) > c.yres / 2; });
         for (const auto &[line, letters] : PrintLines(std::move(marks)).lines) {
             const int height = Height(line);
-            if (letters < LETTERS || line.left > edge - 2 * height || line.right < edge + 2 * height ||
+            const bool runsOn = edge == found.left ? line.right > std::min(edge + reach, int(found.right)) - height
+                                                   : line.left < std::max(edge - reach, int(found.left)) + height;
+            if (letters < LETTERS || !runsOn || line.left > edge - 2 * height || line.right < edge + 2 * height ||
                 line.bottom <= area.top || line.top >= area.bottom || !stands_on_even_ground(source, line))
                 continue;
             if (line.top + line.bottom < area.top + area.bottom)
