@@ -141,6 +141,8 @@ void find_alleys(Context &c)
         c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);
     DecideColumnPairs(c);
+    for (const Alley &alley : AlleysBetweenSparseColumns(c))
+        c.alleys.push_back(alley);
     KeepFigureRows(c);
 }
 

@@ -493,6 +493,39 @@ TEST_CASE("the white beside a box that stands on a gutter is no gutter")
         CHECK(OverlapAcross(alley.rect, {1190, 0, 1290, 1}));
 }
 
+TEST_CASE("questions far apart are read column by column, rows of a table with empty cells are not")
+{
+    struct Case {
+        const char *what;
+        std::vector<int> right; // tops of its lines
+        bool ruled;             // between the first rows
+        bool columns;
+    };
+    for (const Case &k : {Case{"a form", {600, 780, 1020}, false, true}, Case{"a table", {600, 720, 960}, false, false},
+                          Case{"a ruled table", {600, 780, 1020}, true, false}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 2200, 430});
+        for (int top = 600; top <= 1080; top += 120)
+            page.text({200, top, 700, top + 30});
+        for (const int top : k.right)
+            page.text({1300, top, 1800, top + 30});
+        if (k.ruled)
+            page.fill({200, 675, 2200, 679});
+        page.text({200, 1500, 2200, 1900});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        int lastLeft = -1, firstRight = INT32_MAX;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            if (const RECT &r = page.image.Zone(i).rect; r.top > 500 && r.bottom < 1400) {
+                if (r.left < 1200)
+                    lastLeft = i;
+                if (r.right > 1200)
+                    firstRight = std::min(firstRight, i);
+            }
+        CHECK((lastLeft < firstRight) == k.columns);
+    }
+}
+
 TEST_CASE("a short heading beside a large one belongs to its own column")
 {
     DrawnPage page(2480, 3508);

@@ -449,8 +449,8 @@ const Alley *AlleyAcross(const Context &c, const RECT &r)
         const RECT &a = alley.rect;
         const int common = std::min(r.bottom, a.bottom) - std::max(r.top, a.top);
         const bool isShort = common <= LONG * alley.wordHeight && 100 * common < WHOLE * Height(r);
-        if (isShort || IN_LINE * in_line(a) < Height(r) || common <= most || a.left - r.left < c.xres / LEAST_COLUMN ||
-            r.right - a.right < c.xres / LEAST_COLUMN)
+        if ((!alley.sparse && (isShort || IN_LINE * in_line(a) < Height(r))) || common <= most ||
+            a.left - r.left < c.xres / LEAST_COLUMN || r.right - a.right < c.xres / LEAST_COLUMN)
             continue;
         longest = &alley;
         most = common;

@@ -18,6 +18,7 @@ struct Alley {
     RECT rect{};
     int wordHeight = 0;   // beside it
     bool sideBar = false; // which ends without the column beside it
+    bool sparse = false;  // single lines stand beside it, far apart: one on either side is enough to be cut
 };
 
 std::vector<Alley> FindAlleys(const Context &); // from Context::words
@@ -27,6 +28,9 @@ std::vector<Alley> AlleysBetweenRules(const Context &);
 
 // Of two columns that quotations or pictures interrupt, where only a few lines stand between these: alleys_in_line.cpp.
 std::vector<Alley> AlleysInLine(const Context &);
+
+// Of two columns of single lines far apart, as a form has them, where nothing else is known yet: sparse_columns.cpp.
+std::vector<Alley> AlleysBetweenSparseColumns(const Context &);
 
 // Text on a tall dark panel and text beside it never belong together, though the steps see both black on white.
 std::vector<Alley> SidesOfPanels(const Context &);

@@ -135,6 +135,8 @@ private:
     {
         constexpr int LEAST_TEXT = 3, NARROWEST = 6; // fifths of an inch: heights of its texts together, and its width
         int top = INT32_MIN, bottom = INT32_MAX;     // of what both columns belong to
+        if (alley_between(left, right, true))
+            return true;
         for (const RECT &s : separators_) {
             if (!across(s, left) || !across(s, right))
                 continue;
@@ -149,7 +151,7 @@ private:
         }
         if (are_labels(left, right) || are_cells(left, right))
             return false;
-        if (alley_between(left, right))
+        if (alley_between(left, right, false))
             return true;
         int heights[2] = {}, widths[2] = {};
         std::vector<RECT> sides[2];
@@ -222,12 +224,14 @@ private:
                texts.left - names.right < CLOSE * short_;
     }
 
-    bool alley_between(const RECT &left, const RECT &right) const
+    // No line among few that stand far apart ends the columns beside them. Such texts may have grown to a box to write in.
+    bool alley_between(const RECT &left, const RECT &right, bool sparse) const
     {
         return std::any_of(alleys_.begin(), alleys_.end(), [&](const Alley &alley) {
             const RECT &r = alley.rect;
-            return left.right <= r.left + slack_ && right.left >= r.right - slack_ && right.top >= r.top - slack_ &&
-                   left.bottom <= r.bottom + slack_;
+            const bool isBefore = sparse ? left.right < r.right && left.top < r.bottom
+                                         : left.right <= r.left + slack_ && left.bottom <= r.bottom + slack_;
+            return alley.sparse >= sparse && isBefore && right.left >= r.right - slack_ && right.top >= r.top - slack_;
         });
     }
 
