@@ -261,7 +261,8 @@ bool stand_close(const Ink &ink, const Growing &line)
 }
 
 // A comma, a dash or the tail of a broken g is no line of its own: its middle lies too near to another line.
-void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std::vector<uint32_t> &marks)
+void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std::vector<uint32_t> &marks,
+                   float least = 0)
 {
     constexpr size_t FEW = 3;
     for (size_t i = lines.size(); i-- > 0;) {
@@ -275,7 +276,7 @@ void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std
                 const auto &p = lines[j].at((box.left + box.right) / 2);
                 const float away = std::abs((box.top + box.bottom) / 2 - (p.top + p.bottom) / 2);
                 const float height = std::max(p.bottom - p.top, float(typical)); // that of half a g is too low
-                if (away < height && box.height() < 2 * height)
+                if (height >= least && away < height && box.height() < 2 * height)
                     return true;
             }
             return false;
@@ -620,14 +621,15 @@ std::vector<Box> take_out_rules(Ink &ink)
 
 std::vector<TextLine> find_lines(Ink &ink)
 {
+    constexpr float TITLE = 2; // times the height of most letters
     const int typical = typical_height(ink);
     auto [letters, marks, specks] = sort_blobs(ink, typical);
     const int capital = high_letter(ink, letters);
     std::vector<std::vector<uint32_t>> initials = take_initials(ink, std::max(capital, typical), letters, marks);
     std::vector<std::vector<uint32_t>> numbers = take_numbers_beside(ink, std::max(capital, typical), letters);
     std::vector<Growing> lines = grow_lines(ink, letters);
-    release_marks(ink, typical, lines,
-                  marks); // the accents of a title are as high as small print, and no line that touches it
+    // The accents of a title are as high as small print, and no line that touches it.
+    release_marks(ink, typical, lines, marks, TITLE * float(typical));
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
     release_marks(ink, typical, lines, marks);

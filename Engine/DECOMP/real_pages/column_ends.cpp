@@ -141,7 +141,10 @@ public:
                 if (columns || std::none_of(alleys_.begin(), alleys_.end(), goes_on))
                     add_beside_side_bars(line, goes_on);
             }
-            add_headlines(texts, pictures);
+            std::vector<RECT> beside;
+            std::copy_if(pictures.begin(), pictures.end(), std::back_inserter(beside),
+                         [&](const RECT &r) { return r.left >= left && r.left < right; });
+            add_headlines(texts, beside);
             left = right;
         }
     }
