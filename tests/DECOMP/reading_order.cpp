@@ -444,6 +444,18 @@ TEST_CASE("panels of a folded sheet are read one after the other, wherever their
                                            {'f', {1332, 992, 2264, 1220}}});
     OrderInColumns(blocks, {2480, 1754, 42, 53});
     CHECK(names_of(blocks) == "abcdef");
+
+    // The picture on the cover begins level with the last paragraph of the panel before it, which has no headline for that.
+    blocks = as_blocks({{'a', {104, 684, 1062, 918}},
+                        {'b', {104, 962, 966, 1145}},
+                        {'c', {1276, 1040, 2200, 1280}},
+                        {'d', {1276, 1324, 2232, 1472}},
+                        {'e', {1276, 1516, 2176, 1608}},
+                        {'f', {2580, 470, 3280, 550}},
+                        {'g', {2580, 725, 3275, 785}},
+                        {'p', {2776, 1512, 3108, 1896}, PICTURE}});
+    OrderInColumns(blocks, {3508, 2481, 60, 75});
+    CHECK(names_of(blocks) == "abcdefgp");
 }
 
 TEST_CASE("no text is read before the one above it in its column")
