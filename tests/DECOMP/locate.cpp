@@ -706,6 +706,31 @@ TEST_CASE("sender and date, or two signatures, are read one after the other; amo
     }
 }
 
+TEST_CASE("three signatures below the lines of a certificate are read one after the other, and last")
+{
+    DrawnPage page(3508, 2480);
+    page.frame({300, 400, 3208, 1800}, 8);
+    const auto centred = [&](int middle, int top, int width) {
+        page.text({middle - width / 2, top, middle + width / 2, top + 30});
+    };
+    for (const auto &[top, width] : {std::pair(600, 400), {760, 900}, {920, 500}, {1080, 1000}})
+        centred(1754, top, width);
+    for (const int middle : {800, 1754, 2708}) {
+        centred(middle, 1500, 200);
+        centred(middle, 1550, 320);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() > 3);
+    const int first = page.image.ZoneCount() - 3;
+    CHECK(page.image.Zone(first - 1).rect.bottom < 1200);
+    for (int i = 0; i < 3; ++i) {
+        CAPTURE(i);
+        const RECT &r = page.image.Zone(first + i).rect;
+        CHECK(r.top > 1400);
+        CHECK(std::abs((r.left + r.right) / 2 - (800 + 954 * i)) < 40);
+    }
+}
+
 TEST_CASE("the large name of a letterhead and the small lines far beside it are read one after the other")
 {
     DrawnPage page(2480, 3508);

@@ -211,10 +211,28 @@ private:
                 return rows_[r].rect.right <= gap.left || rows_[r].rect.left >= gap.right;
             });
         };
+        run.start = below_middle(run);
         while (run.end - run.start > FEWEST_ROWS && inOneColumn(run.start) && step(run.start + 1) > most)
             ++run.start;
         while (run.end - run.start > FEWEST_ROWS && inOneColumn(run.end - 1) && step(run.end - 1) > most)
             --run.end;
+    }
+
+    // The last line of a certificate stands in the middle, farther above the signatures than their lines from each other. One of
+    // these stands below it: a name above two addresses stays with them.
+    size_t below_middle(const Run &run) const
+    {
+        constexpr int FARTHER = 2; // times
+        const size_t next = run.start + 1;
+        const auto in_middle = [&](const Span &field) {
+            return field.left >= run.gaps.front().right && field.right <= run.gaps.back().left;
+        };
+        const auto &first = rows_[run.start].fields, &below = rows_[next].fields;
+        return next + 1 < run.end && step(next) > FARTHER * step(next + 1) &&
+                       std::all_of(first.begin(), first.end(), in_middle) &&
+                       std::any_of(below.begin(), below.end(), in_middle)
+                   ? next
+                   : run.start;
     }
 
     // Where the blocks of a few lines end that others stand below.

@@ -135,6 +135,8 @@ public:
         constexpr int NARROW = 70;                   // hundredths of an inch
         constexpr int SAME_KIND = 20;                // tall letters of a hundred, from column to column
         constexpr int OF_PROSE = 125, OF_LIST = 115; // hundredths of the usual spacing of lines
+        if (signatures())
+            return ColumnKind::Blocks;
         if (!every([&](const Column &k) { return 100 * Width(k.rect) > NARROW * c_.xres; }) || !solid() || led())
             return ColumnKind::Table;
         int least = 100, most = 0; // tall letters
@@ -159,6 +161,22 @@ private:
     bool every(Is is) const
     {
         return std::all_of(columns_.begin(), columns_.end(), is);
+    }
+
+    // Names with what they are below them, centred and far apart; a number or a date may stand between them.
+    bool signatures() const
+    {
+        constexpr int MOST_LINES_BELOW_NAME = 2;
+        int centred = 0;
+        for (size_t k = 0; k < columns_.size(); ++k) {
+            const Column &column = columns_[k];
+            const bool isNear = k && column.rect.left - columns_[k - 1].rect.right < c_.xres; // an inch
+            if (isNear || column.count() > 1 + MOST_LINES_BELOW_NAME || (column.count() > 1 && !column.centred()) ||
+                !StandLevel(columns_[0].lines[0], column.lines[0]))
+                return false;
+            centred += column.count() > 1;
+        }
+        return centred > 1 && !led();
     }
 
     // No column has holes between its lines, but for room between paragraphs.
