@@ -473,12 +473,12 @@ void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rul
 }
 
 // A browser draws a frame around each cell: the pieces of a faint one came out as "[8338" or "16448". They are higher than all
-// letters, or thinner.
+// letters, or thinner. What stands on the line, next to a letter, may be the I of "Invoice", beside which all are low.
 void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, int resolution,
                           std::vector<TextLine> &lines)
 {
-    constexpr float HIGHER = 1.12f, HAIRLINE = 0.07f; // heights of the line's tallest letter
-    const int near = resolution / 12;
+    constexpr float HIGHER = 1.12f, CAPITAL = 1.5f, HAIRLINE = 0.07f; // heights of the line's tallest letter
+    const int near = resolution / 12, level = std::max(1, resolution / 150);
     const auto is_stroke = [](const Box &box) { return box.height() >= THIN * box.width(); };
     const auto is_at_side = [&](const Box &box) {
         const int x = (box.left + box.right) / 2;
@@ -487,14 +487,23 @@ void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, i
         });
     };
     for (TextLine &line : lines) {
-        int tallest = 0;
+        Box tallest;
         for (uint32_t blob : line.blobs)
-            if (const Box &box = ink.blobs[blob].box; !is_stroke(box))
-                tallest = std::max(tallest, box.height());
+            if (const Box &box = ink.blobs[blob].box; !is_stroke(box) && box.height() > tallest.height())
+                tallest = box;
+        const float height = float(tallest.height());
+        const auto has_neighbour = [&, all = line.blobs](const Box &box) {
+            return std::ranges::any_of(all, [&](uint32_t other) {
+                const int gap = ink.blobs[other].box.left - box.right;
+                return gap > 0 && 3 * gap < tallest.height();
+            });
+        };
         std::erase_if(line.blobs, [&](uint32_t blob) {
             const Box &box = ink.blobs[blob].box;
-            return tallest > 0 && is_stroke(box) && is_at_side(box) &&
-                   (float(box.height()) > HIGHER * float(tallest) || float(box.width()) < HAIRLINE * float(tallest));
+            const bool onLine = std::abs(box.bottom - tallest.bottom) <= level;
+            const float highest = onLine && has_neighbour(box) ? CAPITAL : HIGHER;
+            return height > 0 && is_stroke(box) && is_at_side(box) &&
+                   (float(box.height()) > highest * height || float(box.width()) < HAIRLINE * height);
         });
     }
 }

@@ -369,6 +369,24 @@ TEST_CASE("what shows as text ends in some block")
     }
 }
 
+TEST_CASE("a text ends behind the letter that its edge cuts, and behind the full stop of that line")
+{
+    for (const bool dots : {false, true}) { // a line to write on stays outside
+        CAPTURE(dots);
+        DrawnPage page(2480, 3508);
+        const RECT text = {300, 500, 2100, 1500};
+        page.text(text);
+        page.frame({2090, 700, 2108, 730}, 4);
+        for (int x = 2111; x < (dots ? 2400 : 2112); x += 8)
+            page.fill({x, 725, x + 5, 730});
+        PageContext c(page);
+        AddZoneBlock(c, text);
+        LinesFromSegmentation(c, true);
+        EndAtWholeLetters(c);
+        CHECK(c.blocks[0].rect.right == (dots ? 2108 : 2116));
+    }
+}
+
 TEST_CASE(
     "the figures above the bars of a chart are text, what looks like letters among many marks is none, but for a title")
 {

@@ -996,6 +996,7 @@ TEST_CASE("numbers and points come out as they are printed")
         const char *file, *text;
     } cases[] = {
         {"pale_sides.png", "8338 18.10.2026 Due Shipping"}, // of cells
+        {"low_letters.png", "Invoice #0392 Issued 8 Jan 2024 Project Spring posters Hours Rate Total"},
         {"thin_points.png", "2. Eggs Benedict 18.90 5. Minestrone 18.00 6. Cheese board 13.25"},
         {"soft_ends.png", // of lines, on a second look
          "The ferry leaves the har- bour at seven and comes back at noon. On Sun- days it stays where it is. Tickets "
