@@ -22,6 +22,7 @@
 #include "ImgProc/black_white/print_lines.h"
 #include "Platform/locks.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
@@ -577,6 +578,8 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
         for (DarkGround &ground : all_grounds({cut.get(), source, enhancement}, grounds_))
             if (!has_black_print(page, ground))
                 take(std::move(ground));
+    if (page->GetBinmode() & BINMODE_PATTERN_LEFT_OUT) // the light parts of striped paper would be taken for letters
+        return;
     for (const int white : {photograph ? levels.paper() : 0, levels.white()})
         if (white)
             add_light_titles(source, page, enhancement, white);
