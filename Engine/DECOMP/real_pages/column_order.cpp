@@ -16,7 +16,7 @@ namespace {
 
 constexpr int FIRST_PICTURE_NUMBER = 100;
 constexpr int FEWEST_LABELS = 4; // that begin level with their texts
-constexpr int LABELS = 60;       // and more of a hundred texts in their column; the others are headings
+constexpr int LABELS = 60;       // and more of a hundred texts in their column that have others beside them
 constexpr int HIGHEST_LABEL = 3; // fifths of an inch
 
 class Columns {
@@ -183,6 +183,7 @@ private:
             if (!behind)
                 continue;
             const RECT &a = label.rect, &b = behind->rect;
+            beside_.push_back({a, b});
             if (Height(a) <= HIGHEST_LABEL * short_ && Near(b.top, a.top, slack_))
                 labels_.push_back({a, b});
             if (!Near(b.top, a.top, slack_) && Near(b.top + b.bottom, a.top + a.bottom, slack_))
@@ -206,20 +207,21 @@ private:
     bool are_labels(const RECT &left, const RECT &right) const
     {
         constexpr int CLOSE = 2; // fifths of an inch
-        int level = 0, count = 0;
         RECT names{}, texts{};
-        for (const auto &[label, named] : labels_)
-            if (across(label, left) && !across(label, right) && across(named, right) && !across(named, left)) {
-                ++level;
-                texts = Hull(texts, named);
-            }
+        const auto in_columns = [&](const auto &row) {
+            return across(row.first, left) && !across(row.first, right) && across(row.second, right) &&
+                   !across(row.second, left);
+        };
+        const auto level = std::count_if(labels_.begin(), labels_.end(), [&](const auto &row) {
+            texts = in_columns(row) ? Hull(texts, row.second) : texts;
+            return in_columns(row);
+        });
         if (level < FEWEST_LABELS)
             return false;
+        const auto count = std::count_if(beside_.begin(), beside_.end(), in_columns);
         for (const Block &b : texts_)
-            if (across(b.rect, left) && !across(b.rect, right)) {
-                ++count;
+            if (across(b.rect, left) && !across(b.rect, right))
                 names = Hull(names, b.rect);
-            }
         return 100 * level >= LABELS * count && 2 * Width(names) < Width(texts) &&
                texts.left - names.right < CLOSE * short_;
     }
@@ -271,6 +273,7 @@ private:
     const int slack_, short_;
     std::vector<Alley> alleys_;
     std::vector<RECT> separators_;
+    std::vector<std::pair<RECT, RECT>> beside_; // texts, and what stands behind them
     std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name
     std::vector<std::pair<RECT, RECT>> cells_;  // with common middles
     std::vector<Block> order_;
