@@ -70,6 +70,8 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
     const bool full = is_full(paragraph, first);
     if (!several && !full && is_any_of(last.last, u","))
         return false; // "Sehr geehrte Frau Klein,"
+    if (!full && between != Between::Nothing && has_label(paragraph.lines.front()))
+        return false; // of a table, which parts it from the text below
     if (small)
         return full || several || next.lines.size() > 1;
     const bool letter = ChrIsUpper(first.first) || ChrIsDigit(first.first);

@@ -75,6 +75,16 @@ bool is_item(const TextLine &line)
     return at > start && closed && (at + 1 == text.size() || text[at + 1] == ' ');
 }
 
+bool has_label(const TextLine &line)
+{
+    constexpr size_t LONGEST = 10; // letters of the word before the number
+    const std::string text = text_of(line);
+    const size_t word = text.find(' ');
+    const size_t end = word == text.npos ? word : text.find_first_not_of("0123456789.", word + 1);
+    return ChrIsUpper(line.first) && word <= LONGEST && end != text.npos && end > word + 1 &&
+           (text[end] == ':' || (text[end] == ' ' && text[end - 1] == '.'));
+}
+
 bool ends_program_line(const TextLine &line, const TextLine &next, int room)
 {
     constexpr int FIXED_PITCH = 2; // the first such font

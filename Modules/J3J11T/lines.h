@@ -90,6 +90,9 @@ bool goes_on(const TextLine &line);
 // Whether a line begins an item of a list: "a)", "(12)", "[7]", "3.", a bullet.
 bool is_item(const TextLine &line);
 
+// Whether a line begins as the caption of a table or a picture: "Table 1.2: Time taken".
+bool has_label(const TextLine &line);
+
 // Whether a line of typewritten text ends on purpose, as those of programs do: the next one begins further in, or its first
 // word would have fitted.
 bool ends_program_line(const TextLine &line, const TextLine &next, int room);

@@ -299,6 +299,16 @@ TEST_CASE("a sentence goes on below a quotation, and not past the text of anothe
     }
 }
 
+TEST_CASE("the caption of a table does not go on in the text below it")
+{
+    Typesetter text;
+    text.line(0, 200, 100, "Table 1.2: Ships");
+    text.line(1, 100, 300, "many other things that nobody had");
+    text.line(1, 100, 350, "ever asked for.");
+    CHECK(plain_text(text, {zone({200, 100, 540, 140}, 0), zone({100, 300, 780, 390}, 1)}) ==
+          "Table 1.2: Ships\n\nmany other things that nobody had ever asked for.\n");
+}
+
 TEST_CASE("hyphens that belong to a word stay when a line ends there")
 {
     enum { English, German };
