@@ -18,10 +18,10 @@
 #include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/page_for_reading.h"
+#include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "joined_dots.h"
 
 namespace decomp {
 

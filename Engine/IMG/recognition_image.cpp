@@ -21,6 +21,7 @@
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/page_for_reading.h"
 #include "Platform/locks.h"
+#include "even_tints.h"
 #include "imgproc.h"
 #include "joined_dots.h"
 

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 
+#include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
 #include "joined_dots.h"

@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "ImgProc/page_for_reading.h"
+#include "even_tints.h"
 #include "imgapi.h"
-#include "joined_dots.h"
 #include "set_text.h"
 
 namespace {

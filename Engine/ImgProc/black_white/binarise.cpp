@@ -128,6 +128,17 @@ ZOVERR fill_image(CImage *out, Work work)
     return code;
 }
 
+ZOVERR convert_for_reading(CImage *image, int brightness, int faintBrightness, int32_t enhancement, CImage *out,
+                           PageLook &look, bool mayHavePattern)
+{
+    return fill_image(out, [&] {
+        LineConversion conversion = conversion_of(image, IMG_CONV_AUTO, brightness);
+        conversion.enhancement = enhancement;
+        conversion.palePrint = true;
+        look = convert(image, conversion, faintBrightness, out, mayHavePattern);
+    });
+}
+
 int global_threshold(CImage *image)
 {
     uint16_t threshold = 0;
@@ -169,22 +180,13 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
                          bool mayHavePattern)
 {
-    return fill_image(out, [&] {
-        LineConversion conversion = conversion_of(page, IMG_CONV_AUTO, brightness);
-        conversion.enhancement = enhancement;
-        conversion.palePrint = true;
-        look = convert(page, conversion, brightness * 4 / 5, out, mayHavePattern);
-    });
+    return convert_for_reading(page, brightness, brightness * 4 / 5, enhancement, out, look, mayHavePattern);
 }
 
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out)
 {
-    return fill_image(out, [&] {
-        LineConversion conversion = conversion_of(part, IMG_CONV_AUTO, brightness);
-        conversion.enhancement = enhancement;
-        conversion.palePrint = true;
-        convert(part, conversion, brightness, out, false);
-    });
+    PageLook look;
+    return convert_for_reading(part, brightness, brightness, enhancement, out, look, false);
 }
 
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out)

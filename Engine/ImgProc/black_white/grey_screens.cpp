@@ -14,7 +14,7 @@
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "Platform/locks.h"
-#include "joined_dots.h"
+#include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 
