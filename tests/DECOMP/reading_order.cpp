@@ -551,6 +551,35 @@ TEST_CASE("a column goes on after a blank line and beside a picture, but not beh
     }
 }
 
+TEST_CASE("columns go on past a heading, where the white between them begins or ends beside one of them alone")
+{
+    const struct {
+        RECT alley;
+        std::vector<Placed> page;
+    } cases[] = {
+        {{1217, 1492, 1259, 3004}, // a chapter begins in the left column
+         {{'a', {432, 848, 936, 1276}},
+          {'b', {428, 1492, 596, 1552}},
+          {'c', {428, 1992, 1217, 3004}},
+          {'d', {1256, 548, 2048, 1252}},
+          {'e', {1260, 1380, 1960, 1432}},
+          {'f', {1259, 1508, 2048, 3004}}}},
+        {{1220, 420, 1262, 2159}, // the right column ends early
+         {{'a', {373, 420, 1220, 1073}},
+          {'b', {374, 1272, 1017, 2159}},
+          {'c', {372, 2280, 636, 2340}},
+          {'d', {372, 2400, 1220, 2888}},
+          {'e', {1262, 420, 2107, 755}},
+          {'f', {1262, 846, 2107, 1847}}}},
+    };
+    for (const auto &k : cases) {
+        const std::vector<Alley> alleys = {{k.alley, 30}};
+        std::vector<Block> blocks = as_blocks(k.page);
+        OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+        CHECK(names_of(blocks) == "abcdef");
+    }
+}
+
 TEST_CASE("two lists with an alley between them are read one after the other, each number before its title")
 {
     const std::vector<Alley> alleys = {{{1051, 1331, 1288, 2900}, 30}};
