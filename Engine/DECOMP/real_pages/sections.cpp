@@ -221,7 +221,7 @@ private:
     Strength strength(const Texts &texts, size_t first, size_t strip, size_t end, const White &alley) const
     {
         constexpr int ONE_WIDTH = 80; // hundredths of the wider column
-        constexpr int OF_NOTICES = 2; // times their height
+        constexpr int OF_NOTICES = 4; // times their height
         const auto [upper, lower, widths, other, belowHeadings] = crossing(first, strip, end, alley);
         if (Empty(upper[1]) || Empty(lower[0])) // either way the same order
             return {};
@@ -294,7 +294,7 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
             beside += r.left >= headline.right;
             left = std::min(left, int(r.left));
         }
-    const RECT around = {columns.left, headline.top - (top - headline.bottom), columns.right, top - level};
+    const RECT around = {columns.left, headline.top - (top - headline.bottom) / 2, columns.right, top - level};
     const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
     return beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns : RECT{};
 }
