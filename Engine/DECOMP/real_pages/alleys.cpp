@@ -365,10 +365,6 @@ private:
     std::vector<bool> taken_; // by gap
 };
 
-} // namespace
-
-namespace {
-
 // Beside a box or a quotation on a gutter there is white, too, as high as the gutter is interrupted.
 bool stands_beside_insert(const Context &c, const std::vector<Alley> &gutters, const RECT &white)
 {
