@@ -291,18 +291,6 @@ bool is_full(const ColumnPair &pair)
                                  pair.right.rect.left - pair.left.rect.right < CLOSE * pair.left.line_height());
 }
 
-// A list in several parts, each below a heading: where one is rows, those that look a little like it are as well.
-bool goes_on(const Context &c, const ColumnPair &pair)
-{
-    constexpr int SAME_EDGE = 8; // an eighth of an inch
-    const auto near = [&](int a, int b) { return std::abs(a - b) < c.xres / SAME_EDGE; };
-    return pair.across > 0 && !pair.left.prose() &&
-           std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
-               return p.across > LIKELY && !OverlapDown(p.left.rect, pair.left.rect) &&
-                      near(p.left.rect.left, pair.left.rect.left) && near(p.right.rect.left, pair.right.rect.left);
-           });
-}
-
 // Whether the one stands in the columns of the other, and no further from it than lines of these lead.
 bool share_columns(const Context &c, const ColumnPair &a, const ColumnPair &b)
 {
@@ -342,8 +330,7 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || goes_on(c, pair) ||
-                          !QuestionsIn(c, pair).empty() ||
+        const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
                           (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right)));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);

@@ -24,8 +24,8 @@ public:
 
     std::vector<RECT> parts()
     {
-        const std::vector<RECT> both = far_apart();
-        return both.empty() ? columns() : both;
+        const std::vector<RECT> found = columns();
+        return found.empty() ? far_apart() : found;
     }
 
     std::vector<RECT> columns()
@@ -40,9 +40,12 @@ private:
         std::vector<Span> gaps;
     };
 
-    // Half an inch of white goes through the whole text: a name in large print beside an address, a heading and a remark.
+    // Half an inch of white goes through the few lines of a text: a name in large print beside an address, a heading and a remark.
     std::vector<RECT> far_apart() const
     {
+        constexpr size_t MOST_ROWS = 12; // more are a table
+        if (rows_.count() > MOST_ROWS)
+            return {};
         Words words = words_;
         std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         Span widest = {0, c_.xres / 2};
