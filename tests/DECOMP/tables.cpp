@@ -489,6 +489,36 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
+TEST_CASE("a heading with its number and notes below a line are no rows of the table above them, a total is one")
+{
+    struct Case {
+        const char *what;
+        int line, below;         // its end; 0 for none
+        int number, left, right; // where the words stand
+        bool inTable;
+    };
+    constexpr int LAST = 980; // row
+    for (const Case &k :
+         {Case{"a note", 900, 1055, 300, 460, 1250, false}, Case{"a heading", 0, 1076, 330, 460, 700, false},
+          Case{"a total", 0, 1076, 600, 1516, 1600, true}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        for (int y = 500; y <= LAST; y += 60) {
+            page.text({300, y, 420, y + 30});
+            page.text({600, y, 1000 + y % 7 * 30, y + 30});
+            draw_figures(page, 1600, y);
+        }
+        if (k.line)
+            page.fill({300, LAST + 54, k.line, LAST + 57});
+        page.text({k.number, k.below, k.number + 20, k.below + 30});
+        page.text({k.left, k.below, k.right, k.below + 30});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *table = only_table(page.image);
+        REQUIRE(table);
+        CHECK((table->rect.bottom > k.below) == k.inTable);
+    }
+}
+
 TEST_CASE("a line of words begins a row or goes on in the cells above it")
 {
     struct Case {

@@ -200,6 +200,30 @@ RECT PageRows::area(size_t first, size_t end) const
     return all;
 }
 
+std::vector<Span> PageRows::free_gaps(size_t first, size_t end, int least) const
+{
+    constexpr int HEADINGS = 8; // one in eight rows may lie across
+    const RECT all = area(first, end);
+    std::vector<int> text(size_t(Width(all)) + 1); // over each pixel
+    for (size_t r = first; r < end; ++r)
+        for (const Span &field : rows_[r].fields)
+            for (int x = field.left; x < field.right; ++x)
+                ++text[size_t(x - all.left)];
+    const auto stands_between = [&](const Span &gap) {
+        return 4 * std::count_if(rows_.begin() + ptrdiff_t(first), rows_.begin() + ptrdiff_t(end),
+                                 [&](const Row &row) { return row.stands_on_both_sides(gap); }) >
+               ptrdiff_t(end - first);
+    };
+    std::vector<Span> gaps;
+    for (int x = 0, start = 0; x <= Width(all); ++x)
+        if (text[size_t(x)] > int(end - first) / HEADINGS || x == Width(all)) {
+            if (const Span gap = {all.left + start, all.left + x}; gap.width() > least && stands_between(gap))
+                gaps.push_back(gap);
+            start = x + 1;
+        }
+    return gaps;
+}
+
 std::vector<Words> PageRows::columns(size_t first, size_t end, const std::vector<Span> &gaps) const
 {
     std::vector<Words> columns(gaps.size() + 1);

@@ -103,7 +103,8 @@ bool take_adjacent(Context &c, int table, bool below)
             all = Bounds(all, b.rect);
             i = -1;
         }
-    if (parts_differ(c, all, below ? t.bottom : t.top) || have_text_beside(c, rows, all))
+    if (parts_differ(c, all, below ? t.bottom : t.top) || have_text_beside(c, rows, all) ||
+        FindTableEnd(c, {table, nearest}))
         return false;
     rebuild(c, table, all, [&](const RECT &r) { return Contains(all, r); });
     return true;

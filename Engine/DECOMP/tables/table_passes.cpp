@@ -132,10 +132,24 @@ private:
             const Block &b = c_.blocks[i];
             if (oneZone_ || b.active == GRIDDED)
                 continue;
+            if (b.table && cut_end(i)) {
+                --i; // what is left of it may be none
+                continue;
+            }
             if (c_.columnPositions[0] >= 0 && !IsPicture(b) && SplitTableBlock(c_, i))
                 --i; // the next block has its place now
         }
         return ZOV_OK;
+    }
+
+    bool cut_end(int i)
+    {
+        constexpr int ALONE = FIT_LEFT | FIT_RIGHT | MAKE_TEXT;
+        const std::optional<TableEnd> end = FindTableEnd(c_, {i});
+        if (!end || !SplitBlockAt(c_, i, end->y, ALONE, ALONE))
+            return false;
+        c_.blocks[i].table = c_.blocks[c_.blockCount - 1].table = nullptr;
+        return true;
     }
 
     bool has_table() const

@@ -5,6 +5,8 @@
 // the ruling lines left whole (table_structure.cpp).
 #pragma once
 
+#include <optional>
+
 #include "DECOMP/steps.h"
 
 class CTable;
@@ -60,6 +62,14 @@ bool HasLeader(const Context &, const RECT &space);
 // The middle between two lines on one level, when each text of an area stands above or below one of them: the heads of
 // two tables that stand side by side. -1 for none. table_neighbours.cpp
 int BetweenHeads(const Context &, const RECT &area, const std::vector<RECT> &texts);
+
+// Where other text begins below a table or ends above it, in the rows of some blocks. Nothing when they belong together.
+// real_pages/table_ends.cpp
+struct TableEnd {
+    int y;      // of the lower part
+    bool below; // the table, else above it
+};
+std::optional<TableEnd> FindTableEnd(const Context &, const std::vector<int> &blocks);
 
 // Whether rows that are surely read across take most of an area's width: then all of it is read so. whole_lists.cpp
 bool IsReadAcross(const Context &, const RECT &area);
