@@ -865,6 +865,37 @@ TEST_CASE("authors and the columns of an index are read one after the other, row
     }
 }
 
+TEST_CASE("a heading of several lines is read before the text beside it, terms with what they mean")
+{
+    struct Case {
+        const char *what;
+        std::vector<RECT> texts;
+        int zones;
+    };
+    for (const Case &k : {Case{"heading", {{300, 600, 560, 680}, {930, 600, 2030, 830}, {930, 850, 1500, 880}}, 2},
+                          Case{"terms",
+                               {{300, 600, 600, 630},
+                                {300, 650, 860, 680},
+                                {300, 700, 870, 730},
+                                {300, 750, 620, 780},
+                                {930, 600, 1090, 630},
+                                {930, 650, 1570, 680},
+                                {930, 700, 1620, 730},
+                                {930, 750, 1880, 880},
+                                {930, 900, 1430, 930}},
+                               1}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        page.text({200, 200, 2200, 430});
+        for (const RECT &text : k.texts)
+            page.text(text);
+        page.text({200, 1200, 2200, 1900});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        REQUIRE(page.image.ZoneCount() == k.zones + 2);
+        CHECK((page.image.Zone(1).rect.right > 1000) == (k.zones == 1));
+    }
+}
+
 TEST_CASE("an address beside the names and values of an invoice is read for itself")
 {
     DrawnPage page(2480, 3508);

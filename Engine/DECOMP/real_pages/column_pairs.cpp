@@ -3,6 +3,7 @@
 #include "DECOMP/real_pages/column_pairs.h"
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/label_rows.h"
 #include "DECOMP/real_pages/questions.h"
 #include "DECOMP/real_pages/right_notes.h"
 #include "DECOMP/real_pages/running_text.h"
@@ -311,11 +312,39 @@ bool belongs_to_texts(const Context &c, const ColumnPair &pair)
                        [&](const ColumnPair &p) { return p.across < -SURE && share_columns(c, p, pair); });
 }
 
+bool lies_in(const std::vector<RECT> &areas, const ColumnPair &pair)
+{
+    const RECT all = Hull(pair.left.rect, pair.right.rect);
+    return std::any_of(areas.begin(), areas.end(), [&](const RECT &area) { return Contains(area, all); });
+}
+
+// Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few rows it
+// goes on above and below them.
+void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap)
+{
+    std::vector<Alley> alleys;
+    for (Alley &alley : c.alleys) {
+        const RECT whole = alley.rect;
+        const int common = Height(Intersect(whole, rows));
+        if (!OverlapAcross(whole, gap) || common <= 0) {
+            alleys.push_back(alley);
+        } else if (2 * common <= Height(whole)) {
+            for (const auto &[top, bottom] : {std::pair(whole.top, rows.top), std::pair(rows.bottom, whole.bottom)})
+                if (bottom - top > c.words.height()) {
+                    alley.rect = {whole.left, top, whole.right, bottom};
+                    alleys.push_back(alley);
+                }
+        }
+    }
+    c.alleys = std::move(alleys);
+}
+
 } // namespace
 
 void DecideColumnPairs(Context &c)
 {
     std::vector<ColumnPair> apart;
+    const std::vector<RECT> labelRows = FindLabelRows(c, c.words.rows());
     c.pairs = Search(c).pairs();
     for (ColumnPair &pair : c.pairs) {
         pair.measures = MeasurePair(c, pair.left, pair.right);
@@ -331,15 +360,13 @@ void DecideColumnPairs(Context &c)
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
         const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
-                          (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right)));
+                          (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right) ||
+                                                   lies_in(labelRows, pair)));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
-        } else if (rows && !c.words.any_in(gap)) {
+        } else if (rows && !c.words.any_in(gap) && (pair.across > SURE || !HeadsText(c, pair.left, pair.right))) {
             add_rows(c.readAcross, all);
-            // Prose was seen on both sides, as long names of things have it; the rule knows more of them.
-            std::erase_if(c.alleys, [&](const Alley &alley) {
-                return OverlapAcross(alley.rect, gap) && 2 * Height(Intersect(alley.rect, all)) > Height(alley.rect);
-            });
+            take_out_of_alleys(c, all, gap);
         } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair) ||
                    stands_beside_rows(c.pairs, pair)) {
             apart.push_back(pair);

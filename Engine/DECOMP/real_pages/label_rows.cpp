@@ -47,7 +47,8 @@ public:
             }
         if (both < FEWEST || 100 * begins < LEVEL * both || 2 * apart < both || have_own_lines())
             return false;
-        return (both > FEWEST || holes) && (HaveWidthsOfLabels(c_, labels, values) || several_sections(labels, values));
+        return (both > FEWEST || holes) && (HaveWidthsOfLabels(c_, labels, values) ||
+                                            ((sections_.size() > 1 || holes > 1) && are_shorter(labels, values)));
     }
 
     // Notes in a margin are level with the text here and there by chance, and between its lines elsewhere.
@@ -162,12 +163,12 @@ private:
         return 100 * (above.right - edge_) < FULL * (right - edge_) || (text && 100 * step(r) > FARTHER * text);
     }
 
-    // Each with a heading, as in a data sheet: they confirm each other, so longer labels will do.
-    bool several_sections(const Column &labels, const Column &values) const
+    // Sections with a heading each, as in a data sheet, and values of several lines confirm each other, so longer labels will do.
+    bool are_shorter(const Column &labels, const Column &values) const
     {
         constexpr int WIDEST = 2;   // inches
         constexpr int SHORTER = 85; // hundredths of the values
-        return sections_.size() > 1 && edge_ - labels.rect.right < c_.xres && Width(labels.rect) < WIDEST * c_.xres &&
+        return edge_ - labels.rect.right < c_.xres && Width(labels.rect) < WIDEST * c_.xres &&
                100 * labels.mean_width() < SHORTER * values.mean_width();
     }
 

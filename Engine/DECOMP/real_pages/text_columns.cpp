@@ -137,6 +137,8 @@ public:
         constexpr int OF_PROSE = 125, OF_LIST = 115; // hundredths of the usual spacing of lines
         if (signatures())
             return ColumnKind::Blocks;
+        if (columns_.size() == 2 && HeadsText(c_, columns_[0], columns_[1]))
+            return ColumnKind::Texts;
         if (!every([&](const Column &k) { return 100 * Width(k.rect) > NARROW * c_.xres; }) || !solid() || led())
             return ColumnKind::Table;
         int least = 100, most = 0; // tall letters
@@ -380,7 +382,28 @@ bool AreLabels(const Context &c, const Column &labels, const Column &values)
     const bool isList =
         values.prose() && labels.count() >= values.count() && values.rect.left - labels.rect.right > c.xres; // an inch
     return labels.count() >= FEWEST_LABELS && !labels.prose() && !isList && HaveWidthsOfLabels(c, labels, values) &&
-           std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
+           std::all_of(labels.lines.begin(), labels.lines.end(), has_value) && !HeadsText(c, labels, values);
+}
+
+bool HeadsText(const Context &c, const Column &heading, const Column &text)
+{
+    constexpr int SHORTER = 2;               // times
+    constexpr int LEAST_WHITE = 2, WORD = 4; // heights of a line; numbers of lines are narrower than a word
+    if (heading.count() < 2 || heading.count() >= text.count() || !text.prose() ||
+        SHORTER * Width(heading.rect) > Width(text.rect) || Width(heading.rect) < WORD * text.line_height() ||
+        text.rect.left - heading.rect.right < LEAST_WHITE * text.line_height())
+        return false;
+    Words
+        middle; // lines of the text that go on from the one above, beside the second line of the heading and those below
+    for (auto line = heading.lines.begin() + 1; line != heading.lines.end(); ++line) {
+        const auto beside =
+            std::find_if(text.lines.begin(), text.lines.end(), [&](const RECT &r) { return StandLevel(r, *line); });
+        if (beside == text.lines.begin() || beside == text.lines.end() ||
+            !IsFullLine(std::prev(beside)->right - text.rect.left, Width(text.rect)))
+            return false;
+        middle.push_back(*beside);
+    }
+    return 2 * CountLetters(c, Column(middle)).names < std::ssize(middle);
 }
 
 ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)

@@ -21,8 +21,8 @@ struct Column {
     int pitch() const;       // from one line to the next
     int line_height() const; // of a usual line
     int mean_width() const;
-    bool centred() const; // ragged on both sides, around a common middle
-    bool prose() const;      // many words on each line, and most lines full
+    bool centred() const;     // ragged on both sides, around a common middle
+    bool prose() const;       // many words on each line, and most lines full
     bool mostly_full() const; // half of the lines at least, but for the last one
 };
 
@@ -30,6 +30,9 @@ struct Column {
 bool AreLabels(const Context &, const Column &labels, const Column &values);
 // Labels are shorter than their values, or both are so narrow that no columns of text would be.
 bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &values);
+
+// A heading of several lines beside a text that runs on: read across, its lines would break sentences.
+bool HeadsText(const Context &, const Column &heading, const Column &text);
 
 // Nothing stands beside the first line alone: "Opening hours", and below it days and hours.
 bool AreRowsBelowHeading(const Context &, const Column &left, const Column &right);
