@@ -269,7 +269,7 @@ public:
         }
         const int y = top ? alley.top : alley.bottom, near = short_ / 2;
         if (top ? cuts_off_heading(y, left) || cuts_off_heading(y, right)
-                : !Near(left.bottom, right.bottom, near)) // the longer one may go on below a heading
+                : !Near(left.bottom, right.bottom, short_)) // the longer one may go on below a heading
             return;
         const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
         const auto goes_on = [&](const Block &b) { // also after a blank line

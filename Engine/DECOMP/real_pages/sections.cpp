@@ -278,7 +278,8 @@ std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std
 
 RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fifth)
 {
-    constexpr int HIGHEST = 5; // fifths of an inch: two lines
+    constexpr int HIGHEST = 5;     // fifths of an inch: two lines
+    constexpr int ROOM_ABOVE = 80; // hundredths of the white below it, at least
     const int level = int(LEVEL * fifth);
     int top = INT32_MAX; // of what is below it
     for (const RECT &r : texts)
@@ -294,7 +295,8 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
             beside += r.left >= headline.right;
             left = std::min(left, int(r.left));
         }
-    const RECT around = {columns.left, headline.top - (top - headline.bottom) / 2, columns.right, top - level};
+    const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
+                         top - level};
     const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
     return beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns : RECT{};
 }
