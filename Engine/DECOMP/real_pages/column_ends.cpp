@@ -233,26 +233,6 @@ public:
         return all;
     }
 
-    // The lowest text of a column that ends above a line, null for none.
-    const RECT *last_above(int y, const RECT &column) const
-    {
-        const RECT *last = nullptr;
-        for (const Block &b : texts_)
-            if (b.rect.bottom <= y && OverlapAcross(b.rect, column) && (!last || b.rect.bottom > last->bottom))
-                last = &b.rect;
-        return last;
-    }
-
-    // Whether a line parts a heading from its text, which goes on in its column above the heading.
-    bool cuts_off_heading(int y, const RECT &column) const
-    {
-        const RECT *heading = last_above(y, column);
-        const RECT *text = heading ? last_above(heading->top, column) : nullptr;
-        return text && Height(*heading) <= short_ && y - heading->bottom < heading->top - text->bottom &&
-               Near(heading->left, column.left, slack_) && Near(text->left, column.left, slack_) &&
-               Near(text->right, column.right, slack_);
-    }
-
     // Where an alley begins or ends, so do the columns on its sides, unless one of them goes on close by.
     void add_end_of_columns(const RECT &alley, bool top)
     {
@@ -268,15 +248,15 @@ public:
                 right = Hull(right, r);
         }
         const int y = top ? alley.top : alley.bottom, near = short_ / 2;
-        if (top ? cuts_off_heading(y, left) || cuts_off_heading(y, right)
-                : !Near(left.bottom, right.bottom, short_)) // the longer one may go on below a heading
+        if (!top && !Near(left.bottom, right.bottom, short_)) // the longer one may go on below a heading
             return;
         const RECT outside = {left.left, top ? y - near : y + slack_, right.right, top ? y - slack_ : y + near};
         const auto goes_on = [&](const Block &b) { // also after a blank line
             const RECT whole = with_pictures_beside(b.rect);
+            const bool heading = Height(b.rect) <= short_;
             const auto in = [&](const RECT &column) {
                 return b.rect.left > column.left - slack_ && whole.left < column.left + slack_ &&
-                       b.rect.right < column.right + slack_ && whole.right > column.right - slack_;
+                       b.rect.right < column.right + slack_ && (heading || whole.right > column.right - slack_);
             };
             const int from = top ? b.rect.bottom : y, to = top ? y : b.rect.top;
             return Overlap(b.rect, outside) ||
