@@ -265,6 +265,41 @@ TEST_CASE("columns go on behind a notice in their own print when it stands in a 
     CHECK(decomp::FindInterruptions(c, blocks).size() == 1);
 }
 
+TEST_CASE("columns go on behind pictures, with captions or in one column, and end at one above a headline")
+{
+    struct {
+        std::string what;
+        RECT picture;
+        std::vector<RECT> texts; // beside the columns
+        size_t found;
+    } const cases[] = {
+        {"with a caption", {200, 1340, 2280, 1600}, {{250, 1610, 2230, 1640}}, 1},
+        {"a single line below it", {200, 1340, 2280, 1640}, {{600, 1700, 800, 1730}}, 1},
+        {"in one column", {200, 1340, 1180, 1640}, {{1300, 1300, 2280, 1730}}, 1},
+        {"above a headline", {200, 1340, 1180, 1600}, {{1300, 1300, 2280, 1600}, {200, 1660, 1000, 1720}}, 0},
+    };
+    for (const auto &[what, picture, texts, found] : cases) {
+        CAPTURE(what);
+        DrawnPage page(2480, 3508);
+        std::vector<RECT> all = {
+            {200, 300, 1180, 1280}, {1300, 300, 2280, 1280}, {200, 1750, 1180, 3000}, {1300, 1750, 2280, 3000}};
+        all.insert(all.end(), texts.begin(), texts.end());
+        std::vector<decomp::Block> blocks;
+        for (const RECT &text : all) {
+            page.text(text, Height(text) == 60 ? 2 : 1);
+            decomp::Block &b = blocks.emplace_back();
+            b.rect = text;
+            b.type = decomp::TEXT;
+        }
+        decomp::Block &b = blocks.emplace_back();
+        b.rect = picture;
+        b.type = decomp::PICTURE;
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        CHECK(decomp::FindInterruptions(c, blocks).size() == found);
+    }
+}
+
 TEST_CASE("a quotation between columns is found below another one, which lies within them")
 {
     DrawnPage page(2480, 3508);

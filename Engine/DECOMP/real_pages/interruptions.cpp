@@ -36,7 +36,9 @@ public:
                 add_frame(b.rect, true);
             else if (IsBox(b))
                 add_frame(b.inner, false);
+        join_captions();
         join_large_lines();
+        join_pieces();
     }
 
     std::vector<RECT> interruptions() const
@@ -69,12 +71,14 @@ private:
         frames_.push_back(frame);
     }
 
+    bool is_large(const RECT &text) const
+    {
+        return UsualHeight(c_.words.in(Widened(text, near_ / EDGE))) > LARGE * c_.words.height();
+    }
+
     // Those of a quotation may be texts of their own.
     void join_large_lines()
     {
-        const auto is_large = [&](const RECT &text) {
-            return UsualHeight(c_.words.in(Widened(text, near_ / EDGE))) > LARGE * c_.words.height();
-        };
         for (size_t a = 0; a < texts_.size(); ++a)
             for (size_t b = 0; b < texts_.size(); ++b)
                 if (const int white = texts_[b].top - texts_[a].bottom;
@@ -87,25 +91,86 @@ private:
                 }
     }
 
+    // A caption stands closer to its picture than to what goes on below.
+    void join_captions()
+    {
+        constexpr int HIGHEST = 2; // fifths of an inch
+        for (RECT &frame : frames_) {
+            const RECT picture = frame;
+            const RECT *caption = first_below(picture, picture);
+            if (!caption || Height(*caption) > HIGHEST * c_.unit / FIFTH || caption->top > picture.bottom + near_ ||
+                !Contains(Widened(picture, near_ / 2, c_.unit), *caption))
+                continue;
+            const RECT words = *caption;
+            const RECT *below = first_below(words, picture);
+            if (below && below->top - words.bottom <= words.top - picture.bottom)
+                continue;
+            frame = Hull(picture, words);
+            std::erase_if(texts_, [&](const RECT &r) { return SameRect(r, words) || SameRect(r, picture); });
+            texts_.push_back(frame);
+        }
+    }
+
+    const RECT *first_below(const RECT &text, const RECT &column) const
+    {
+        const RECT *first = nullptr;
+        for (const RECT &r : texts_)
+            if (!SameRect(r, text) && r.top >= text.bottom - near_ / 2 && OverlapAcross(r, column) &&
+                (!first || r.top < first->top))
+                first = &r;
+        return first;
+    }
+
+    // Single lines, as the end of a paragraph may be, belong to the text close to them in their column.
+    void join_pieces()
+    {
+        constexpr int APART = 150; // hundredths of a letter's height
+        const int height = c_.words.height();
+        for (size_t a = 0; a < texts_.size(); ++a)
+            for (size_t b = 0; b < texts_.size(); ++b) {
+                const RECT line = texts_[a], column = texts_[b];
+                const int white = std::max(column.top - line.bottom, line.top - column.bottom);
+                if (a != b && Height(line) < 2 * height && 100 * white < APART * height &&
+                    line.left > column.left - near_ && line.right < column.right + near_ && !is_frame(line) &&
+                    !is_frame(column) && !is_large(line)) {
+                    texts_[b] = Hull(line, column);
+                    texts_.erase(texts_.begin() + ptrdiff_t(a));
+                    a = size_t(-1);
+                    break;
+                }
+            }
+    }
+
     // A paragraph in the print of the page with nothing beside it: what stands side by side above it has ended. Notes on a
     // panel look like one, but for a column that passes them.
     bool is_paragraph(const RECT &text) const
     {
         constexpr int FEWEST_LINES = 4;
-        const auto stands_beside = [&](const RECT &r) { return OverlapDown(r, text) && !OverlapAcross(r, text); };
-        const auto is_text = [&](const RECT &r) { return SameRect(r, text); };
         const std::vector<RECT> lines = lines_of(text);
         return std::ssize(lines) >= FEWEST_LINES && FillColumn(lines, Width(text)) &&
-               UsualHeight(c_.words.in(text)) < LARGE * c_.words.height() &&
-               std::none_of(frames_.begin(), frames_.end(), is_text) &&
-               std::none_of(texts_.begin(), texts_.end(), stands_beside);
+               UsualHeight(c_.words.in(text)) < LARGE * c_.words.height() && !is_frame(text) &&
+               !stands_beside_text(text);
     }
 
-    // Empty unless all columns that a text stands in the way of go on, two at least.
+    bool is_frame(const RECT &r) const
+    {
+        return std::any_of(frames_.begin(), frames_.end(), [&](const RECT &frame) { return SameRect(frame, r); });
+    }
+
+    bool stands_beside_text(const RECT &text) const
+    {
+        return std::any_of(texts_.begin(), texts_.end(),
+                           [&](const RECT &r) { return OverlapDown(r, text) && !OverlapAcross(r, text); });
+    }
+
+    bool heads_columns(const RECT &text) const { return !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)); }
+
+    // Empty unless all columns that a text stands in the way of go on, two at least. A picture or a box may fill a single one of
+    // several.
     RECT pause_at(const RECT &text) const
     {
         constexpr int FEWEST_COLUMNS = 2;
-        if (is_paragraph(text) || !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)))
+        if (is_paragraph(text) || heads_columns(text))
             return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
             return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&
@@ -122,9 +187,19 @@ private:
             if (!is_running_text(columns.back()) || !goes_on(columns.back()))
                 return {};
         }
-        if (std::ssize(columns) + runs_around < FEWEST_COLUMNS || any_overlap(columns))
+        const bool enough = std::ssize(columns) + runs_around >= FEWEST_COLUMNS ||
+                            (columns.size() == 1 && fills_one_of_several(text, columns[0]));
+        if (!enough || any_overlap(columns))
             return {};
         return columns.empty() ? text : pause_of(columns, text);
+    }
+
+    bool fills_one_of_several(const RECT &text, const Column &column) const
+    {
+        constexpr int MOST = 75; // hundredths of its width
+        const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
+        return is_frame(text) && 100 * common > MOST * Width(column.above) && stands_beside_text(text) &&
+               !heads_columns(column.below);
     }
 
     RECT pause_of(const std::vector<Column> &columns, const RECT &text) const
@@ -137,10 +212,8 @@ private:
                 return !SameRect(r, text) && OverlapDown(r, text) && OverlapAcross(r, pause); // lines beside it
             }))
             pause = {text.left, pause.top, text.right, pause.bottom};
-        const bool framed =
-            std::any_of(frames_.begin(), frames_.end(), [&](const RECT &frame) { return SameRect(frame, text); });
         const int above = text.top - pause.top, below = pause.bottom - text.bottom;
-        return !framed && above > ABOVE_HEADINGS * below + c_.words.height() ? RECT{} : pause;
+        return !is_frame(text) && above > ABOVE_HEADINGS * below + c_.words.height() ? RECT{} : pause;
     }
 
     static bool any_overlap(const std::vector<Column> &columns)
@@ -167,10 +240,7 @@ private:
     {
         constexpr int WIDER = 125; // hundredths of the column above
         constexpr int LONGER = 2;  // tenths of an inch more
-        const RECT *next = nullptr;
-        for (const RECT &r : texts_)
-            if (r.top >= text.bottom - near_ / 2 && OverlapAcross(r, above) && (!next || r.top < next->top))
-                next = &r;
+        const RECT *next = first_below(text, above);
         const bool goesOn =
             next && Near(next->left, above.left, near_) && 100 * (Width(*next) - LONGER * near_) < WIDER * Width(above);
         return goesOn ? next : nullptr;
