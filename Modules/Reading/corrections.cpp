@@ -13,7 +13,7 @@
 #include "list_signs.h"
 #include "lost_tails.h"
 #include "old_figures.h"
-#include "raised_figures.h"
+#include "raised_marks.h"
 #include "repeated_letters.h"
 #include "signs.h"
 #include "spaces.h"
@@ -50,7 +50,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
-    {all_letters, [](LineRead &l) { read_raised_figures(l.letters, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
 };
 
 constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {

@@ -183,7 +183,9 @@ void read_list_sign(std::vector<PlacedLetter> &line, const Ink &ink, const std::
             return;
         code = sign_before(std::span(line).subspan(read), sign, height);
     }
-    if (!code)
+    // The ink of a ball that was not read may have gone to the first letter of its item.
+    const bool isLetter = read == 1 && !line[1].character.startsWord && line.front().character.known;
+    if (!code || isLetter)
         return;
     sign.character = {code, sign.box, 100, true};
     line.erase(line.begin(), line.begin() + long(read));

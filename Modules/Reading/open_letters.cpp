@@ -30,13 +30,14 @@ bool is_open(const PlacedLetter &letter)
 
 void read_open_letters(std::vector<PlacedLetter> &line)
 {
+    constexpr float SURE = 98.6f; // of an e; a c is taken for one with 98.4 at most
     std::vector<PlacedLetter *> open;
     size_t closed = 0;
     for (PlacedLetter &letter : line)
         if (letter.character.code == U'e') {
             if (!is_open(letter))
                 ++closed;
-            else if (!letter.character.known)
+            else if (!letter.character.known && letter.character.confidence < SURE)
                 open.push_back(&letter);
             else
                 return; // bars were lost here

@@ -5,8 +5,8 @@
 
 namespace reading {
 
-// "Rcpp" and "src" come out as "Repp" and "sre", without doubt. An e without a bar is a c where no list knows its word and the
-// line's other letters e have kept theirs.
+// "Rcpp" and "src" come out as "Repp" and "sre", nearly without doubt. An e without a bar is a c where no list knows its word and
+// the line's other letters e have kept theirs.
 void read_open_letters(std::vector<PlacedLetter> &line);
 
 } // namespace reading

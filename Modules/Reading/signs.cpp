@@ -261,7 +261,7 @@ bool has_vowel(const std::vector<PlacedLetter> &line, size_t letter)
 }
 
 // The abbreviations "mln" and "dlrs" come out as "min" and "dirs". In print of that size the dot of an i stands apart, or
-// swells the stroke where it touches it.
+// swells the stroke where it touches it. What was cut out of a larger piece of ink tells nothing.
 void read_even_strokes(std::vector<PlacedLetter> &line)
 {
     constexpr int LARGE = 22;     // pixels
@@ -270,7 +270,10 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
     for (size_t i = 0; i < line.size(); ++i) {
         PlacedLetter &letter = line[i];
         const int height = letter.box.height();
-        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || has_vowel(line, i))
+        const bool isCut = (i > 0 && line[i - 1].box.right == letter.box.left) ||
+                           (i + 1 < line.size() && line[i + 1].box.left == letter.box.right);
+        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || isCut ||
+            has_vowel(line, i))
             continue;
         const std::vector<int> widths = widths_of_rows(letter);
         const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
@@ -326,6 +329,29 @@ void read_small_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
+// A 1 has a flag on the left of its top; an I has none, or serifs on both sides. Its length, in heights of the letter.
+float flag_of(const PlacedLetter &letter)
+{
+    const std::vector<InkRow> rows = rows_of(letter);
+    const InkRow &middle = row_at(rows, 0.6f);
+    int left = middle.left, right = middle.right;
+    for (size_t i = 0; i < rows.size() / 3; ++i) {
+        left = std::min(left, rows[i].left);
+        right = std::max(right, rows[i].right);
+    }
+    return right - middle.right <= 1 ? float(middle.left - left) / float(letter.box.height()) : 0;
+}
+
+bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
+
+// An I has them on both sides of its top, an l on the left at most.
+bool has_serifs(const PlacedLetter &letter)
+{
+    constexpr float SERIF = 0.05f; // heights of the letter
+    const std::vector<InkRow> rows = rows_of(letter);
+    return float(row_at(rows, 0.05f).right - row_at(rows, 0.5f).right) > SERIF * float(rows.size());
+}
+
 // In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind an l. An i that lost its dot, as
 // in "find", is lower.
 void read_inner_capitals(std::vector<PlacedLetter> &line)
@@ -341,9 +367,9 @@ void read_inner_capitals(std::vector<PlacedLetter> &line)
     for (size_t i = 1; i + 2 < line.size(); ++i) {
         char32_t &code = line[i].character.code;
         const auto goes_on = [&](size_t j) { return !line[j].character.startsWord; };
-        if ((code == U'l' || (code == U'i' && is_capital(line[i]))) && is_small(line[i - 1].character.code) &&
-            goes_on(i) && goes_on(i + 1) && goes_on(i + 2) && line[i + 1].character.code == U'n' &&
-            BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
+        if (((code == U'l' && !has_flag(line[i])) || (code == U'i' && is_capital(line[i]))) &&
+            is_small(line[i - 1].character.code) && goes_on(i) && goes_on(i + 1) && goes_on(i + 2) &&
+            line[i + 1].character.code == U'n' && BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
             code = U'I';
     }
 }
@@ -385,21 +411,6 @@ void read_numerals(std::vector<PlacedLetter> &line)
     }
 }
 
-// A 1 has a flag on the left of its top; an I has none, or serifs on both sides. Its length, in heights of the letter.
-float flag_of(const PlacedLetter &letter)
-{
-    const std::vector<InkRow> rows = rows_of(letter);
-    const InkRow &middle = row_at(rows, 0.6f);
-    int left = middle.left, right = middle.right;
-    for (size_t i = 0; i < rows.size() / 3; ++i) {
-        left = std::min(left, rows[i].left);
-        right = std::max(right, rows[i].right);
-    }
-    return right - middle.right <= 1 ? float(middle.left - left) / float(letter.box.height()) : 0;
-}
-
-bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
-
 // "Award1" and "nisl" come out as "Award]" and "nis]". What no [ opens, and has a foot on its right, is a 1 or an l.
 void read_unopened_brackets(std::vector<PlacedLetter> &line)
 {
@@ -422,9 +433,12 @@ void read_unopened_brackets(std::vector<PlacedLetter> &line)
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
     constexpr float LONG = 0.14f;
-    for (PlacedLetter &letter : line)
-        if (letter.character.code == U'I' && flag_of(letter) > LONG)
-            letter.character.code = U'1';
+    for (size_t i = 0; i < line.size(); ++i) {
+        const bool beginsWord =
+            i + 1 < line.size() && !line[i + 1].character.startsWord && is_small(line[i + 1].character.code);
+        if (line[i].character.code == U'I' && !beginsWord && flag_of(line[i]) > LONG)
+            line[i].character.code = U'1';
+    }
 }
 
 bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
@@ -523,7 +537,7 @@ void read_litres(std::vector<PlacedLetter> &line)
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &stroke = line[i];
         if (!(stroke.character.startsWord || stands_apart(line, i)) || !ends_word(i) || !is_digit(line[i - 1]) ||
-            !(is_upright_stroke(stroke) || stroke.character.code == U'I'))
+            !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
             continue;
         const Box &digit = line[i - 1].box;
         const int tolerance = std::max(1, digit.height() / 12); // bars reach lower

@@ -12,17 +12,20 @@
 namespace reading {
 namespace {
 
-constexpr float POSSIBLE = 0.02f; // of a tall letter's height: a stroke may be there
+// In heights of a tall letter.
+constexpr float POSSIBLE = 0.02f; // a stroke may be there
+constexpr float REACH = 0.4f;     // of what lies below the foot of a line
 
 bool is_alphanumeric(const PlacedLetter &letter) { return ChrIsAlNum(U2I(char16_t(letter.character.code))); }
 
-// Whether the word that ends there may be the first part of a name. "16.1 Notes" has a wide space, since a 1 is narrow.
+// Whether the word that ends there may be the first part of a name. "16.1 Notes" and "A Notes" are headings with a wide space.
 bool is_name(const std::vector<PlacedLetter> &line, size_t end)
 {
     size_t first = end - 1;
     while (first > 0 && !line[first].character.startsWord)
         --first;
-    return std::any_of(line.begin() + long(first), line.begin() + long(end),
+    return end - first > 1 &&
+           std::any_of(line.begin() + long(first), line.begin() + long(end),
                        [](const PlacedLetter &letter) { return ChrIsAlpha(U2I(char16_t(letter.character.code))); });
 }
 
@@ -57,7 +60,6 @@ Below look_below(const std::vector<PlacedLetter> &line, size_t last, size_t next
 {
     constexpr std::u32string_view HANGING = U"gjpqyQJ,;()[]{}|/_";
     constexpr size_t BESIDE = 8;
-    constexpr float REACH = 0.4f;
     const auto below = [&](int left, int right, int foot) {
         return Box{left, foot + 1, right, foot + 1 + int(REACH * tall)};
     };
@@ -91,6 +93,16 @@ bool goes_on(const Box &stroke, const Box &neighbour, const Bitmap &page)
     const int middle = (neighbour.left + neighbour.right) / 2;
     return ink_in(page,
                   {middle, std::max(neighbour.bottom + 1, stroke.top - SLOPE), middle + 1, stroke.bottom + SLOPE}) > 0;
+}
+
+// Without an underline a stroke of its own, with white around it: not the frame of a link, nor the top of the next line.
+bool stands_alone(const Below &below, const Box &last, const Box &next, float tall, const Bitmap &page)
+{
+    constexpr float THICKEST = 0.2f, LOWEST = REACH - 0.05f; // heights of a tall letter
+    const Box &stroke = below.stroke;
+    return float(stroke.height()) < THICKEST * tall && below.thicker < THICKEST &&
+           float(stroke.bottom - std::min(last.bottom, next.bottom)) < LOWEST * tall && !goes_on(stroke, last, page) &&
+           !goes_on(stroke, next, page);
 }
 
 // Browsers leave the tail of a g out of an underline; what is left of it below a space was read as an underscore.
@@ -139,7 +151,8 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page)
         const bool fits = width >= NARROWEST && width <= WIDEST, isWide = width >= WIDE;
         const Below below = fits ? look_below(line, i - 1, i, tall, page) : Below();
         const bool shows = below.thicker > SURE || (below.thicker > POSSIBLE && isWide);
-        if (!below.stroke.empty() && (shows || (below.underlined && isWide && is_name(line, i))))
+        const bool isOwn = below.underlined || stands_alone(below, line[i - 1].box, line[i].box, tall, page);
+        if (!below.stroke.empty() && isOwn && (shows || (below.underlined && isWide && is_name(line, i))))
             all.push_back({i, below.stroke, shows});
         else
             spaces.push_back(gap(i));

@@ -484,6 +484,26 @@ TEST_CASE("underscores on an underline are none of its spaces")
     }
 }
 
+TEST_CASE("the frame of a link in the next line is no underscore")
+{
+    Sheet sheet(1600, 400, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+    const std::u32string text = U"It is due to the use of the older files";
+    sheet.write(text);
+    for (size_t i = 1; i < sheet.letters.size(); ++i)
+        if (sheet.letters[i].startsWord) {
+            const int left = sheet.letters[i - 1].right - 8, top = sheet.letters[i].baseline + 10;
+            for (const int y : {top, top + 40})
+                sheet.rule(left, y, 40, 3);
+            for (const int x : {left, left + 37})
+                sheet.rule(x, top, 3, 40);
+        }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().substr(0, text.size()) == std::string(text.begin(), text.end()));
+}
+
 TEST_CASE("code in printed text is parted where it has a space")
 {
     const char32_t *const codes[] = {U"realmult(pair z, pair w)", U"doubledecker()", U"assert(bool b)"};
@@ -771,8 +791,9 @@ TEST_CASE("specks are no letters")
 TEST_CASE("small figures above the line are figures, and other signs up there stay")
 {
     const std::vector<std::pair<std::u32string, std::u32string>> words = {
-        {U"As Miller", U"1"}, {U"and Jones", U"2"}, {U"have shown, 24 m", U"2"}, {U"of it cost more", U"4"}};
-    Sheet sheet(2000, 300, 300);
+        {U"As Miller", U"1"},       {U"and Jones", U"2"},     {U"have shown, 24 m", U"2"},
+        {U"of it cost more", U"4"}, {U"than Lee", U"\u2020"}, {U"and Webb", U"\u2021"}};
+    Sheet sheet(2400, 400, 300);
     const std::string font = URW + "NimbusSans-Regular.otf";
     int x = 150;
     std::u32string set;
@@ -788,6 +809,16 @@ TEST_CASE("small figures above the line are figures, and other signs up there st
     sheet.font(font, 10);
     sheet.move(x, 150);
     sheet.write(U"\u201Cin all.\u201D 5\u00B0 \u00B1 1 g");
+    int y = 250;
+    for (const char32_t *mark : {U"1", U"\u2020"}) { // before the notes
+        sheet.font(font, 6.5);
+        sheet.move(150, y - 12);
+        sheet.write(mark);
+        sheet.font(font, 9);
+        sheet.move(sheet.letters.back().right + 2, y);
+        sheet.write(U"See the papers of the year before");
+        y += 60;
+    }
     Page page(sheet, true);
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
