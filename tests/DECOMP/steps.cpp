@@ -612,6 +612,24 @@ TEST_CASE("labels and values in several blocks become one, but not over another 
     }
 }
 
+TEST_CASE("contents in two columns stay two texts, keys and what they do become one")
+{
+    for (const int width : {700, 300}) {
+        CAPTURE(width);
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        const RECT left = {900 - width, 400, 900, 900}, right = {1000, 400, 1700, 900};
+        c.readAcross = {Hull(left, right)};
+        for (const RECT &r : {left, right}) {
+            page.text(r);
+            AddZoneBlock(c, r);
+        }
+        LinesFromSegmentation(c, false);
+        JoinRows(c);
+        CHECK(c.blockCount == (width == 700 ? 2 : 1));
+    }
+}
+
 TEST_CASE("questions of several lines and their answers are rows of a table, lists in groups are none")
 {
     for (const bool groups : {false, true}) {

@@ -17,6 +17,8 @@ public:
                 if (4 * Width(common) > 3 * Width(b.rect) && 4 * Height(common) > 3 * Height(b.rect))
                     parts_.push_back(i);
             }
+        if (hold_columns())
+            parts_.clear();
     }
 
     bool join_two()
@@ -42,6 +44,22 @@ private:
     bool stand_close(const RECT &a, const RECT &b) const
     {
         return std::max(a.left, b.left) - std::min(a.right, b.right) < c_.xres;
+    }
+
+    // Two texts of one width and many lines: contents or prose in columns. Labels are narrower than their values.
+    bool hold_columns() const
+    {
+        constexpr int FEWEST_LINES = 6;
+        constexpr int ONE_WIDTH = 70; // hundredths of the wider one
+        return std::any_of(parts_.begin(), parts_.end(), [&](int i) {
+            return std::any_of(parts_.begin(), parts_.end(), [&](int k) {
+                const Block &a = c_.blocks[i], &b = c_.blocks[k];
+                return a.rect.right <= b.rect.left && OverlapDown(a.rect, b.rect) &&
+                       std::min(a.lineCount, b.lineCount) >= FEWEST_LINES &&
+                       100 * std::min(Width(a.rect), Width(b.rect)) >
+                           ONE_WIDTH * std::max(Width(a.rect), Width(b.rect));
+            });
+        });
     }
 
     static bool is_text(const Block &b) { return b.active && IsTextLike(b); }
