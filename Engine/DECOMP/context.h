@@ -251,6 +251,7 @@ struct Context {
     std::vector<Alley> alleys;
     std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns
+    std::vector<RECT> contents;   // columns of entries with the numbers of their pages, each one text
     std::vector<RECT> readAcross; // what is surely read row by row
 
     // What the pipeline knows.

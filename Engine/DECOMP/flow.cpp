@@ -5,6 +5,7 @@
 #include "DECOMP/blocks/segmentation.h"
 #include "DECOMP/real_pages/bar_codes.h"
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/contents.h"
 #include "DECOMP/real_pages/figure_rows.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/photographs.h"
@@ -134,13 +135,19 @@ void find_alleys(Context &c)
     for (const Alley &alley : FindAlleys(c))
         for (const RECT &part : WithoutTablesAcross(c, alley.rect))
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
-    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), SidesOfPanels(c), AlleysAtFolds(c)})
+    c.contents = ColumnsOfEntries(c);
+    for (const std::vector<Alley> &more :
+         {AlleysBetweenRules(c), SidesOfPanels(c), AlleysAtFolds(c), AlleysBetweenEntries(c, c.contents)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     for (const Alley &alley : AlleysInLine(c))
         c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);
+    std::erase_if(c.contents, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
     DecideColumnPairs(c);
+    std::erase_if(c.readAcross, [&](const RECT &rows) {
+        return std::any_of(c.contents.begin(), c.contents.end(), [&](const RECT &r) { return Overlap(r, rows); });
+    });
     for (const Alley &alley : AlleysBetweenSparseColumns(c))
         c.alleys.push_back(alley);
     KeepFigureRows(c);

@@ -162,7 +162,7 @@ ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *hori
 void FindRuleTables(Context &);      // leading table blocks
 void PartNeighbourTables(Context &); // neighbour_tables.cpp
 void FindOpenTables(Context &);      // open_tables.cpp
-void KeepListsWhole(Context &);      // whole_lists.cpp, until
+void KeepListsWhole(Context &);      // whole_lists.cpp, and columns of contents (contents.h), until
 void ReleaseLists(Context &);
 void MergeRuledBlocks(Context &); // text between the same rules is one block
 

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "DECOMP/real_pages/column_pairs.h"
+#include "DECOMP/real_pages/contents.h"
 #include "DECOMP/real_pages/interruptions.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/steps.h"
@@ -414,7 +415,7 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
             }
         c.words = decomp::PageWords(std::move(words));
         c.gaps = decomp::PageGaps(c);
-        c.alleys = decomp::FindAlleys(c);
+        c.alleys = decomp::AlleysBetweenEntries(c, decomp::ColumnsOfEntries(c));
         REQUIRE(c.alleys.size() == dots);
         if (!dots)
             continue;
@@ -422,6 +423,32 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
         decomp::DecideColumnPairs(c);
         for (const decomp::ColumnPair &pair : c.pairs) // else numbers and the names behind them would be a column
             CHECK((pair.right.rect.right <= 900 || pair.left.rect.left >= 936));
+    }
+}
+
+TEST_CASE("a column of contents is one text from its first chapter on, prices are none")
+{
+    for (const bool prices : {false, true}) {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        for (int line = 0; line < 12; ++line) {
+            const bool isChapter = line % 4 == 0;
+            const int y = 400 + 50 * line + 40 * (line / 4), title = isChapter ? 300 : 360,
+                      number = 1500 - (prices     ? 80 - line % 3 * 18
+                                       : line < 7 ? 20
+                                                  : 42);
+            words.insert(words.end(), {{title - 60, y, title - 40, y + 30}, {title, y, title + 400, y + 30}});
+            words.push_back({number, y, 1500, y + 30});
+            for (int x = title + 420; !isChapter && x < number - 30; x += 20)
+                page.fill({x, y + 26, x + 4, y + 30});
+        }
+        c.words = decomp::PageWords(std::move(words));
+        c.gaps = decomp::PageGaps(c);
+        c.contents = decomp::ColumnsOfEntries(c);
+        REQUIRE(c.contents.size() == 1);
+        CHECK(SameRect(c.contents[0], {240, 400, 1500, 1060}));
+        CHECK(decomp::HoldsPageNumbers(c, c.contents[0]) != prices);
     }
 }
 

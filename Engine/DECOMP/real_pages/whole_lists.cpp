@@ -248,12 +248,24 @@ RECT with_frame(const Context &c, const RECT &list)
     return all;
 }
 
+// Frames around links look like one.
+void drop_tables_in_contents(Context &c)
+{
+    for (const RECT &column : c.contents)
+        for (int i = 0; i < c.blockCount; ++i)
+            if (Contains(Widened(column, c.words.height()), c.blocks[i].rect))
+                c.blocks[i].active = REMOVED;
+    RemoveDeadBlocks(c);
+}
+
 } // namespace
 
 void KeepListsWhole(Context &c)
 {
     constexpr int AROUND = 60; // a sixtieth of an inch
-    const std::vector<RECT> lists = find_lists(c);
+    drop_tables_in_contents(c);
+    std::vector<RECT> lists = find_lists(c);
+    lists.insert(lists.begin(), c.contents.begin(), c.contents.end());
     for (const RECT &list : lists) {
         const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
@@ -263,13 +275,15 @@ void KeepListsWhole(Context &c)
     }
 }
 
-// From here on they are texts: the search for tables looks into them as into any other.
+// From here on they are texts: the search for tables looks into them as into any other, but for the columns of contents.
 void ReleaseLists(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; b.acrossRows) {
             b.type = TEXT;
             b.active = LIVE;
+            b.passFlags = std::any_of(c.contents.begin(), c.contents.end(),
+                                      [&](const RECT &column) { return Contains(b.rect, column); });
         }
 }
 
