@@ -118,7 +118,7 @@ private:
     {
         constexpr int APART = 125; // hundredths of the usual room between two rows
         return all.rows[r].fields.size() <= 1 && 100 * all.rows.white_above(r) >= APART * all.step &&
-               !have_same_gaps(gaps_of(all, all.first, r, area), gaps_of(all, r + 1, all.end, area));
+               !have_same_gaps(gaps_of(all, all.first, r), gaps_of(all, r + 1, all.end));
     }
 
     // The head of a table follows, with a line below it, or the row is much nearer to what follows, as in a notice in a frame.
@@ -187,7 +187,7 @@ private:
         constexpr int MARGIN = 5;            // eighths of the usual room between two rows
         if (all.end < all.first + FEWEST_BETWEEN)
             return false;
-        const std::vector<Span> gaps = gaps_of(all, all.first, all.end, area);
+        const std::vector<Span> gaps = gaps_of(all, all.first, all.end);
         if (gaps.empty() || has_leaders(all))
             return false;
         const size_t first = end_of_table(all, gaps, area, false), end = end_of_table(all, gaps, area, true);
@@ -255,33 +255,10 @@ private:
         return 100 * led > MOST * ptrdiff_t(all.end - all.first);
     }
 
-    // White that most rows leave free, with text on both sides.
-    std::vector<Span> gaps_of(const Rows &all, size_t first, size_t end, const RECT &area) const
+    std::vector<Span> gaps_of(const Rows &all, size_t first, size_t end) const
     {
-        constexpr int HEADINGS = 8; // one in eight rows may lie across
-        const std::vector<Row> rows(all.rows.begin() + ptrdiff_t(first), all.rows.begin() + ptrdiff_t(end));
-        std::vector<int> text(size_t(Width(area)) + 1); // over each pixel
-        for (const Row &row : rows)
-            for (const Span &field : row.fields)
-                for (int x = std::max(field.left, int(area.left)); x < std::min(field.right, int(area.right)); ++x)
-                    ++text[size_t(x - area.left)];
-        const int most = int(rows.size()) / HEADINGS;
-        std::vector<Span> gaps;
-        for (int x = 0, start = 0; x <= Width(area); ++x)
-            if (text[size_t(x)] > most || x == Width(area)) {
-                if (const Span gap = {area.left + start, area.left + x};
-                    2 * gap.width() > c_.words.height() && stands_between(rows, gap))
-                    gaps.push_back(gap);
-                start = x + 1;
-            }
-        return gaps;
-    }
-
-    static bool stands_between(const std::vector<Row> &rows, const Span &gap)
-    {
-        const auto between =
-            std::count_if(rows.begin(), rows.end(), [&](const Row &row) { return row.stands_on_both_sides(gap); });
-        return 2 * between > std::ssize(rows);
+        constexpr int WITH_BOTH_SIDES = 40; // of a hundred rows; others go on in one cell
+        return all.rows.free_gaps(first, end, c_.words.height() / 2, WITH_BOTH_SIDES);
     }
 
     bool are_texts(const Rows &all, size_t first, size_t end, const std::vector<Span> &gaps) const

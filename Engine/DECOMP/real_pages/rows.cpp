@@ -200,7 +200,7 @@ RECT PageRows::area(size_t first, size_t end) const
     return all;
 }
 
-std::vector<Span> PageRows::free_gaps(size_t first, size_t end, int least) const
+std::vector<Span> PageRows::free_gaps(size_t first, size_t end, int least, int share) const
 {
     constexpr int HEADINGS = 8; // one in eight rows may lie across
     const RECT all = area(first, end);
@@ -210,9 +210,9 @@ std::vector<Span> PageRows::free_gaps(size_t first, size_t end, int least) const
             for (int x = field.left; x < field.right; ++x)
                 ++text[size_t(x - all.left)];
     const auto stands_between = [&](const Span &gap) {
-        return 4 * std::count_if(rows_.begin() + ptrdiff_t(first), rows_.begin() + ptrdiff_t(end),
-                                 [&](const Row &row) { return row.stands_on_both_sides(gap); }) >
-               ptrdiff_t(end - first);
+        return 100 * std::count_if(rows_.begin() + ptrdiff_t(first), rows_.begin() + ptrdiff_t(end),
+                                   [&](const Row &row) { return row.stands_on_both_sides(gap); }) >
+               share * ptrdiff_t(end - first);
     };
     std::vector<Span> gaps;
     for (int x = 0, start = 0; x <= Width(all); ++x)

@@ -77,8 +77,8 @@ public:
     bool stand_in_between(size_t first, size_t end) const; // columns of which each has lines of its own
     RECT area(size_t first, size_t end) const;
     std::vector<Words> columns(size_t first, size_t end, const std::vector<Span> &gaps) const; // that the gaps part
-    // White wider than `least` that nearly all rows leave free, with text on both sides in most of them.
-    std::vector<Span> free_gaps(size_t first, size_t end, int least) const;
+    // White wider than `least` that nearly all rows leave free, with text on both sides in `share` hundredths of them.
+    std::vector<Span> free_gaps(size_t first, size_t end, int least, int share) const;
 
 private:
     std::vector<Row> rows_;

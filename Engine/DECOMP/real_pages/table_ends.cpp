@@ -46,7 +46,8 @@ private:
             return false;
         if (!is_apart(table, lower) && !(lower == lines.from && is_below_line(lower)))
             return false;
-        const std::vector<Span> gaps = rows_.free_gaps(table.from, table.end, c_.words.height() / 2);
+        constexpr int WITH_BOTH_SIDES = 25; // of a hundred rows: cells may have many lines
+        const std::vector<Span> gaps = rows_.free_gaps(table.from, table.end, c_.words.height() / 2, WITH_BOTH_SIDES);
         if (gaps.empty())
             return false;
         const std::vector<Span> columns = WidthsOf(rows_.columns(table.from, table.end, gaps));
