@@ -519,6 +519,23 @@ TEST_CASE("a heading with its number and notes below a line are no rows of the t
     }
 }
 
+TEST_CASE("three rows between lines are a table, though the last has words in one column alone")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0, y = 500; row <= 3; ++row, y += 70) {
+        page.fill({300, y, 900, y + 4});
+        if (row == 3)
+            continue;
+        page.text({320, y + 20, 470, y + 50});
+        for (int x = 550; row < 2 && x < 900; x += 90)
+            page.text({x, y + 20, x + 20, y + 50});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->Table()->Cells().size() == 15);
+}
+
 TEST_CASE("a line of words begins a row or goes on in the cells above it")
 {
     struct Case {

@@ -257,7 +257,7 @@ private:
 
     std::vector<Span> gaps_of(const Rows &all, size_t first, size_t end) const
     {
-        constexpr int WITH_BOTH_SIDES = 40; // of a hundred rows; others go on in one cell
+        constexpr int WITH_BOTH_SIDES = 50; // of a hundred rows
         return all.rows.free_gaps(first, end, c_.words.height() / 2, WITH_BOTH_SIDES);
     }
 

@@ -1,5 +1,6 @@
 // Columns of a table from the white between its words, beside those that ruling lines gave; its rows: table_rows.cpp.
 
+#include "DECOMP/real_pages/rows.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
@@ -134,6 +135,25 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
     }
 }
 
+// Lines over its whole width part all rows of the table, which has no upright ones: too few words stand below each other in
+// three rows to tell its columns, but the rows are known.
+std::vector<ColumnGap> gaps_of_ruled_rows(const Context &c, const Block &b, const std::vector<RECT> &words)
+{
+    constexpr int32_t FEWEST_ROWS = 3;
+    constexpr int WITH_BOTH_SIDES = 50; // of a hundred rows
+    int32_t ruledRows = 1;
+    if (!b.table || b.table->GetNumRows(ruledRows) != ZOV_OK || ruledRows < FEWEST_ROWS ||
+        std::any_of(b.table->Cells().begin(), b.table->Cells().end(),
+                    [](const CELL_INFO &cell) { return cell.rect.left > 0; }))
+        return {};
+    const PageRows rows(words, b.lineHeight);
+    std::vector<ColumnGap> gaps;
+    if (int32_t(rows.count()) <= ruledRows)
+        for (const Span &gap : rows.free_gaps(0, rows.count(), b.lineHeight / 2, WITH_BOTH_SIDES))
+            gaps.push_back({gap.left, gap.right});
+    return gaps;
+}
+
 } // namespace
 
 std::vector<RECT> WordsAround(const Context &c, const RECT &block)
@@ -155,6 +175,8 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
     if (words.empty())
         return ZOV_OK;
     ColumnGaps columns = FindColumnGaps(c, b, words);
+    if (columns.gaps.empty())
+        columns.gaps = gaps_of_ruled_rows(c, b, words);
     std::copy_n(columns.textColumns.begin(), std::min(columns.textColumns.size(), std::size(c.columnPositions)),
                 c.columnPositions);
     if (!columns.table && !allowed) {
