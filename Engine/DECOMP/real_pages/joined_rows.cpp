@@ -1,5 +1,6 @@
 // Labels and their values are one text in the end, whatever has cut them on the way: frames and dark grounds around them, lines
 // of two heights, white that other columns below have as well.
+#include "DECOMP/real_pages/joined_texts.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
 
@@ -12,7 +13,7 @@ public:
     Rows(Context &context, const RECT &rows) : c_(context)
     {
         for (int i = 0; i < c_.blockCount; ++i)
-            if (const Block &b = c_.blocks[i]; is_text(b) && !b.table && b.type != TABLE && !b.passFlags) {
+            if (const Block &b = c_.blocks[i]; IsPlainText(b)) {
                 const RECT common = Intersect(b.rect, rows);
                 if (4 * Width(common) > 3 * Width(b.rect) && 4 * Height(common) > 3 * Height(b.rect))
                     parts_.push_back(i);
@@ -25,14 +26,9 @@ public:
     {
         for (size_t a = 0; a < parts_.size(); ++a)
             for (size_t b = a + 1; b < parts_.size(); ++b)
-                if (Block &one = c_.blocks[parts_[a]], &other = c_.blocks[parts_[b]];
-                    OverlapDown(one.rect, other.rect) && stand_close(one.rect, other.rect) &&
-                    is_free(Hull(one.rect, other.rect))) {
-                    one.rect = Hull(one.rect, other.rect);
-                    one.seq = std::min(one.seq, other.seq);
-                    one.type = TEXT;
-                    TakeLines(c_, parts_[a], parts_[b]);
-                    other.active = REMOVED;
+                if (const RECT &one = c_.blocks[parts_[a]].rect, &other = c_.blocks[parts_[b]].rect;
+                    OverlapDown(one, other) && stand_close(one, other) && HoldsOnly(c_, Hull(one, other), parts_)) {
+                    parts_[a] = JoinTexts(c_, {parts_[a], parts_[b]});
                     parts_.erase(parts_.begin() + ptrdiff_t(b));
                     return true;
                 }
@@ -60,18 +56,6 @@ private:
                            ONE_WIDTH * std::max(Width(a.rect), Width(b.rect));
             });
         });
-    }
-
-    static bool is_text(const Block &b) { return b.active && IsTextLike(b); }
-
-    // Of other text.
-    bool is_free(const RECT &area) const
-    {
-        for (int i = 0; i < c_.blockCount; ++i)
-            if (is_text(c_.blocks[i]) && Overlap(c_.blocks[i].rect, area) &&
-                std::find(parts_.begin(), parts_.end(), i) == parts_.end())
-                return false;
-        return true;
     }
 
     Context &c_;

@@ -1,6 +1,6 @@
 #include "DECOMP/real_pages/questions.h"
 
-#include "DECOMP/context.h"
+#include "DECOMP/real_pages/joined_texts.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
 #include "img.h"
@@ -52,20 +52,10 @@ void make_table(Context &c, const ColumnPair &pair, const std::vector<int> &tops
     const std::vector<int> blocks = blocks_in(c, Hull(pair.left.rect, pair.right.rect));
     if (blocks.empty())
         return;
-    Block whole = c.blocks[blocks.front()];
-    for (const int i : blocks) {
-        whole.rect = Hull(whole.rect, c.blocks[i].rect);
-        whole.seq = std::min(whole.seq, c.blocks[i].seq);
-    }
-    whole.type = TABLE;
+    Block &whole = c.blocks[JoinTexts(c, blocks)];
     whole.table = table_of(c, whole.rect, tops, (pair.left.rect.right + pair.right.rect.left) / 2);
-    if (!whole.table)
-        return;
-    c.blocks[blocks.front()] = whole;
-    for (size_t i = 1; i < blocks.size(); ++i) {
-        TakeLines(c, blocks.front(), blocks[i]);
-        c.blocks[blocks[i]].active = REMOVED;
-    }
+    if (whole.table)
+        whole.type = TABLE;
 }
 
 } // namespace

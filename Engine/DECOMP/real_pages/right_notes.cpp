@@ -5,6 +5,7 @@
 // anything, such as the date of a letter.
 #include "DECOMP/real_pages/right_notes.h"
 
+#include "DECOMP/real_pages/joined_texts.h"
 #include "DECOMP/real_pages/rows.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
@@ -44,11 +45,7 @@ public:
     }
 
 private:
-    bool is_text(int i) const
-    {
-        const Block &b = c_.blocks[i];
-        return b.active && IsTextLike(b) && !b.table && b.type != TABLE && !b.passFlags && b.lineCount;
-    }
+    bool is_text(int i) const { return IsPlainText(c_.blocks[i]) && c_.blocks[i].lineCount; }
 
     // Whose notes are in one block with them already.
     int lines_in_place(int edge) const
@@ -115,24 +112,8 @@ private:
                 joined.push_back(i);
                 all = Hull(all, c_.blocks[i].rect);
             }
-        if (AlleyAcross(c_, all)) // narrow columns
-            return;
-        const auto other = [&](int i) {
-            return c_.blocks[i].active && Overlap(c_.blocks[i].rect, all) &&
-                   std::find(joined.begin(), joined.end(), i) == joined.end();
-        };
-        for (int i = 0; i < c_.blockCount; ++i)
-            if (other(i))
-                return;
-        const int first = *std::min_element(joined.begin(), joined.end(),
-                                            [&](int a, int b) { return c_.blocks[a].seq < c_.blocks[b].seq; });
-        c_.blocks[first].rect = all;
-        c_.blocks[first].type = TEXT;
-        for (const int i : joined)
-            if (i != first) {
-                TakeLines(c_, first, i);
-                c_.blocks[i].active = REMOVED;
-            }
+        if (!AlleyAcross(c_, all) && HoldsOnly(c_, all, joined)) // no narrow columns
+            JoinTexts(c_, joined);
     }
 
     Context &c_;
