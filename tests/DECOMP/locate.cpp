@@ -1173,6 +1173,38 @@ TEST_CASE("signatures with their lines are read behind both columns above them")
     CHECK(page.image.Zone(page.image.ZoneCount() - 1).rect.top > 1950);
 }
 
+TEST_CASE("the boxes of a diagram are read one by one, with arrows between them and shadows behind")
+{
+    for (const int shadow : {0, 12}) {
+        CAPTURE(shadow);
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 2280, 530});
+        for (const int left : {200, 950, 1700}) {
+            const RECT box = {left, 700, left + 580, 1010};
+            if (left > 200) { // the arrow from the box before
+                page.fill({left - 155, 853, left - 20, 857});
+                for (int i = 0; i < 20; ++i)
+                    page.fill({left - 30 + i, 855 - (20 - i) / 2, left - 29 + i, 856 + (20 - i) / 2});
+            }
+            if (shadow)
+                page.fill({left + shadow, box.top + shadow, box.right + shadow, box.bottom + shadow});
+            page.frame(box, 4);
+            page.text({left + 60, 770, left + 500, 950});
+        }
+        page.text({200, 1200, 2280, 1430});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        for (const int left : {200, 950, 1700}) {
+            CAPTURE(left);
+            bool isAlone = false;
+            for (int i = 0; i < page.image.ZoneCount(); ++i) {
+                const RECT r = page.image.Zone(i).rect;
+                isAlone |= Contains(r, {left + 70, 790, left + 450, 940}) && Contains({left, 700, left + 600, 1030}, r);
+            }
+            CHECK(isAlone);
+        }
+    }
+}
+
 TEST_CASE("dust does not tie columns together")
 {
     for (unsigned seed = 1; seed <= 3; ++seed) {

@@ -445,8 +445,13 @@ void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
         Erase(page_, component.runs);
         for (const Hole &hole : enclosed.holes)
             Erase(page_, hole.runs);
-    } else if (enclosed.inkInside > component.ink || (w > page_.width() * 3 / 4 && h > page_.height() * 3 / 4)) {
-        erase(component, enclosed); // something around text
+    } else if (4 * enclosed.inkInside > component.ink || (w > page_.width() * 3 / 4 && h > page_.height() * 3 / 4)) {
+        erase(component, enclosed); // something around text: boxes with arrows between them
+        std::vector<RECT> boxes;
+        for (const Hole &hole : enclosed.holes)
+            boxes.push_back(ToPage(c_, hole.box));
+        for (const Alley &alley : AlleysBetweenBoxes(c_, std::move(boxes)))
+            AddAlley(c_.alleys, alley);
     }
 }
 

@@ -26,6 +26,10 @@ std::vector<Alley> FindAlleys(const Context &); // from Context::words
 // Between tables that stand side by side, each under lines of its own: ruled_alleys.cpp.
 std::vector<Alley> AlleysBetweenRules(const Context &);
 
+// Between boxes with text that stand side by side, as in a diagram: there, too.
+std::vector<Alley> AlleysBetweenBoxes(const Context &); // that ruling lines form
+std::vector<Alley> AlleysBetweenBoxes(const Context &, std::vector<RECT> boxes);
+
 // Of two columns that quotations or pictures interrupt, where only a few lines stand between these: alleys_in_line.cpp.
 std::vector<Alley> AlleysInLine(const Context &);
 

@@ -1,4 +1,5 @@
-// Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text.
+// Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text; and
+// between the boxes of a diagram.
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/alleys.h"
 
@@ -63,7 +64,47 @@ int top_with_titles(const Context &c, const RECT &gap)
     return before && behind && !across ? top : gap.top;
 }
 
+// But for an arrow from one box to the other, which may have been taken for the beginning of a line there.
+bool is_white(const Context &c, const RECT &gap)
+{
+    bool white = true;
+    c.words.each_between(gap.top, gap.bottom, [&](const PageWord &word) {
+        const RECT &r = word.rect;
+        const bool isArrow = 4 * (std::min(r.right, gap.right) - std::max(r.left, gap.left)) > 3 * Width(gap) &&
+                             (r.left >= gap.left || r.right <= gap.right);
+        white = isArrow || !Overlap(r, gap);
+        return white;
+    });
+    return white;
+}
+
 } // namespace
+
+std::vector<Alley> AlleysBetweenBoxes(const Context &c)
+{
+    std::vector<RECT> boxes;
+    for (const RuleBox &box : c.boxes)
+        boxes.push_back(box.rect);
+    return AlleysBetweenBoxes(c, std::move(boxes));
+}
+
+std::vector<Alley> AlleysBetweenBoxes(const Context &c, std::vector<RECT> boxes)
+{
+    const int narrowest = c.words.height();
+    std::erase_if(boxes, [&](const RECT &box) { return c.words.in(box).empty(); });
+    std::vector<Alley> alleys;
+    for (const RECT &left : boxes)
+        for (const RECT &right : boxes) {
+            const RECT gap = {left.right, std::max(left.top, right.top), right.left,
+                              std::min(left.bottom, right.bottom)};
+            if (Width(gap) < narrowest || 2 * Height(gap) < std::min(Height(left), Height(right)) ||
+                !is_white(c, gap) ||
+                std::any_of(boxes.begin(), boxes.end(), [&](const RECT &box) { return Overlap(box, gap); }))
+                continue;
+            alleys.push_back({.rect = gap, .wordHeight = c.words.height(), .sparse = true});
+        }
+    return alleys;
+}
 
 std::vector<Alley> AlleysBetweenRules(const Context &c)
 {
