@@ -263,6 +263,23 @@ TEST_CASE("print much paler than the print around it comes out as well")
     }
 }
 
+TEST_CASE("the large pale figure of a step comes out though it stands alone")
+{
+    Bitmap page = grey(1600, 900, 244);
+    const auto fill = [&](const RECT &r, uint8_t level) {
+        for (int y = r.top; y < r.bottom; ++y)
+            std::fill(page.line(y) + r.left, page.line(y) + r.right, level);
+    };
+    for (int line = 0; line < 4; ++line)
+        for (int x = 400; x < 1400; x += 30)
+            fill({x, 200 + 50 * line, x + 18, 230 + 50 * line}, 20);
+    const RECT one = {216, 210, 232, 285};
+    fill(one, 155);
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    CHECK(black_pixels(LockedPixels(&result), one) == Area(one));
+}
+
 // The scanner's white shows beside the sheet, and the print lies in the middle.
 TEST_CASE("a tinted sheet is one ground: white behind dark print, black behind white print")
 {

@@ -31,7 +31,9 @@ uint64_t spread_along(uint64_t seeds, uint64_t ink)
 // Boxes of the size of letters, and the boxes of all rows of them.
 class Rows {
 public:
-    explicit Rows(int resolution) : least_(std::max(4, resolution / 45)), most_(resolution / 2) {}
+    explicit Rows(int resolution) : least_(std::max(4, resolution / 45)), most_(resolution / 2), figure_(resolution / 6)
+    {
+    }
 
     static int32_t visit(const RECT *box, int32_t, int32_t, void *user)
     {
@@ -53,8 +55,9 @@ public:
         std::vector<Row> open;
         std::vector<RECT> rows;
         const auto close = [&](const Row &row) {
-            const int height = Height(row.box);
-            if (row.count >= LEAST_IN_ROW || Width(row.box) > 3 * height)
+            const int height = Height(row.box), width = Width(row.box);
+            const bool isFigure = height >= figure_ && width <= height; // as the number of a step
+            if (row.count >= LEAST_IN_ROW || width > 3 * height || isFigure)
                 rows.push_back(Widened(row.box, height / 2, height / 3));
         };
         for (const RECT &letter : letters_) {
@@ -84,7 +87,7 @@ public:
     }
 
 private:
-    const int least_, most_;
+    const int least_, most_, figure_; // heights; a figure may stand alone
     std::vector<RECT> letters_;
 };
 
