@@ -140,6 +140,12 @@ TEST_CASE("a figure on a disc and a word in a high box are print, the white in a
     for (const Case &k :
          {Case{"seven", {120, 120}, true, {{40, 35, 80, 46}, {66, 46, 80, 85}}, true},
           {"small seven", {120, 120}, true, {{52, 46, 70, 52}, {64, 52, 70, 74}}, true},
+          {"seventy-seven",
+           {120, 120},
+           true,
+           {{34, 46, 56, 52}, {50, 52, 56, 74}, {64, 46, 86, 52}, {80, 52, 86, 74}},
+           true},
+          {"seven in a small square", {54, 54}, false, {{18, 15, 36, 21}, {30, 21, 36, 39}}, true},
           {"button", {120, 120}, true, {{50, 50, 70, 70}}, false},
           {"O", {120, 120}, true, slices, false},
           {"corner of a code",
@@ -333,6 +339,30 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
         REQUIRE(found.size() == size_t(titled));
         if (titled)
             CHECK(Contains(found[0], {title.left, title.top, 804, title.bottom}));
+    }
+}
+
+TEST_CASE("a black title is found on a photograph that fills the page, and nothing is without it")
+{
+    for (const bool titled : {true, false}) {
+        CAPTURE(titled);
+        CImage grey, page;
+        grey.Create({1600, 1200}, {300, 300}, 8);
+        const RECT title = {300, 300, 820, 360};
+        for (int y = 0; y < 1200; ++y)
+            for (int x = 0; x < 1600; ++x) {
+                const bool isLetter = titled && Contains(title, {x, y, x, y}) && (x - title.left) % 40 < 24;
+                grey.GetLineAddress(y)[x] = uint8_t(isLetter ? 10 : 190 + 60 * std::sin(x / 60.0) * std::cos(y / 45.0));
+            }
+        REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
+        const DarkBoxes boxes(&page, &grey, IMG_RESENH_NO);
+        REQUIRE(boxes.all().size() == size_t(titled));
+        boxes.turn(&page);
+        for (int x = title.left; titled && x < title.right; x += 40) {
+            CAPTURE(x);
+            CHECK(page.GetPixel(x + 12, 330) == 1);
+            CHECK(page.GetPixel(x + 32, 330) == 0);
+        }
     }
 }
 

@@ -119,7 +119,7 @@ bool HoldsWhitePrint(const Context &c, const RECT &area)
 namespace {
 
 // Takes the place of what was found of it before.
-void add_text(Context &c, int picture, const RECT &rect)
+void add_text(Context &c, const RECT &rect)
 {
     if (is_covered(c, rect) || c.blockCount == Context::MAX_BLOCKS)
         return;
@@ -131,7 +131,14 @@ void add_text(Context &c, int picture, const RECT &rect)
     b.type = TEXT;
     b.active = LIVE;
     c.blocks[c.blockCount++] = b;
-    c.blocks[picture].type = BIG_PICTURE; // stays whole
+}
+
+void add_text(Context &c, int picture, const RECT &rect)
+{
+    const int before = c.blockCount;
+    add_text(c, rect);
+    if (c.blockCount > before)
+        c.blocks[picture].type = BIG_PICTURE; // stays whole
 }
 
 // Nothing, unless one of the texts is surely print. Text beside the picture may lie in its rectangle. The bars of a bar code
@@ -184,6 +191,10 @@ void TakePrintOnPictures(Context &c)
                     add_text(c, i, Widened(text.rect, room_around(text)));
         }
     }
+    // A photograph that fills the page may have left as the desk around a sheet.
+    for (const RECT &print : turned)
+        if (CountActiveOverlapping(c, print) == 0)
+            add_text(c, print);
     RemoveDeadBlocks(c);
 }
 

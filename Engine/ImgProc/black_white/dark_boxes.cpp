@@ -75,14 +75,22 @@ struct Shapes {
         return frameHeight && 10 * height > 9 * frameHeight && 4 * width < height;
     }
 
-    // A figure in the middle of a disc or a square, as the number of a step. The white in a fat O fills more of its box. In a
-    // large disc it is smaller, and upright: other small shapes are parts of a drawing.
-    bool are_figure(const DarkGround &dark, int64_t ink) const
+    // One or two figures in the middle of a disc or a square, as the number of a step. The white in a fat O fills more of its
+    // box. In a large disc they are smaller, and upright: other small shapes are parts of a drawing.
+    bool are_figures(const DarkGround &dark, int64_t ink) const
     {
         constexpr int LARGE = 30, SMALL = 15; // hundredths of the disc
-        const int share = letters.size() == 1 ? 100 * Height(letters[0]) / Height(dark.box) : 0;
-        return share > SMALL && otherArea == 0 && is_in_middle(dark, letters[0]) && 10 * ink < 7 * lettersArea &&
-               (share > LARGE || 8 * Height(letters[0]) > 9 * Width(letters[0]));
+        if (letters.size() != 1 && !are_level_pair(Height(dark.box)))
+            return false;
+        const int share = 100 * Height(letters[0]) / Height(dark.box);
+        return share > SMALL && otherArea == 0 && is_in_middle(dark, Hull(letters.front(), letters.back())) &&
+               10 * ink < 7 * lettersArea && (share > LARGE || 8 * Height(letters[0]) > 9 * Width(letters[0]));
+    }
+
+    bool are_level_pair(int height) const
+    {
+        return letters.size() == 2 && std::abs(letters[0].top - letters[1].top) < height / 10 &&
+               std::abs(letters[0].bottom - letters[1].bottom) < height / 10;
     }
 
     // How far the sides of a shape lie from those of the ground's box.
@@ -127,9 +135,7 @@ struct Shapes {
     // The number of a bus or a chapter, as high as half its box.
     bool are_badge(int height) const
     {
-        return letters.size() == 2 && lettersArea > 4 * otherArea && 5 * Height(letters[0]) > 2 * height &&
-               std::abs(letters[0].top - letters[1].top) < height / 10 &&
-               std::abs(letters[0].bottom - letters[1].bottom) < height / 10;
+        return are_level_pair(height) && lettersArea > 4 * otherArea && 5 * Height(letters[0]) > 2 * height;
     }
 
     bool are_text() const
@@ -233,7 +239,7 @@ bool has_white_print(const DarkGround &dark, int resolution)
             (shapes.are_text()
                  ? 3 * lines.inLines >= 2 * lines.letters && (isWord || 4 * lines.rows >= Height(dark.box))
                  : shapes.are_badge(Height(dark.box)) ||
-                       (shapes.are_figure(dark, ink) && !is_square_ring(print, shapes.letters[0]))));
+                       (shapes.are_figures(dark, ink) && !is_square_ring(print, shapes.letters[0]))));
 }
 
 PrintLines lines_on(const DarkGround &ground, int resolution)
@@ -286,7 +292,7 @@ std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, con
         return {};
     std::vector<DarkGround> found = find_grounds(page.pixels, cells.dark_in(area), cells.size, page.image->YRes());
     std::erase_if(found, [&](DarkGround &ground) {
-        if (Width(ground.box) <= page.image->XRes() / 5 || Height(ground.box) <= page.image->YRes() / 15 ||
+        if (Width(ground.box) <= page.image->XRes() / 7 || Height(ground.box) <= page.image->YRes() / 15 ||
             ground.filled < LEAST_FILLED || double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
             return true;
         if (page.source && ground.read(page.source, page.image, page.enhancement)) {
@@ -486,13 +492,19 @@ public:
     // Of a photograph that fills the page the usual shade is taken for paper, and white print is far lighter. 0 elsewhere.
     int white() const
     {
-        constexpr int PART = 300; // of the pixels: there is as much print at least
-        constexpr int FAR = 32;   // levels
-        const uint32_t print = count(all_, 0, 256) / PART;
         int white = 255;
-        while (white > paper_ && count(all_, white, 256) < print)
+        while (white > paper_ && count(all_, white, 256) < least_print())
             --white;
         return white * 4 / 5 >= below_paper() + FAR ? white : 0;
+    }
+
+    // The same for black print, which is white in the page's negative.
+    int white_of_negative() const
+    {
+        int black = 0;
+        while (black < paper_ && count(all_, 0, black + 1) < least_print())
+            ++black;
+        return (paper_ - black) * 4 / 5 >= FAR ? 255 - black : 0;
     }
 
     // An even tint is a peak among the levels that the edges of letters have.
@@ -524,6 +536,7 @@ public:
 
 private:
     static constexpr int LINE_STEP = 16;
+    static constexpr int FAR = 32; // levels between print and photograph
     using Line = std::array<uint32_t, 256>;
 
     // A panel in a middle tint may cover more of the page than its paper.
@@ -532,6 +545,12 @@ private:
         constexpr int MIDDLE = 128, LIGHT = 160;
         const bool isLight = 10 * uint64_t(count(all_, LIGHT, 256)) > count(all_, 0, 256);
         return int(std::max_element(all_.begin() + (isLight ? LIGHT : MIDDLE), all_.end()) - all_.begin());
+    }
+
+    uint32_t least_print() const
+    {
+        constexpr int PART = 300; // of the pixels
+        return count(all_, 0, 256) / PART;
     }
 
     static uint32_t count(const Line &line, int from, int to)
@@ -583,6 +602,13 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
     for (const int white : {photograph ? levels.paper() : 0, levels.white()})
         if (white)
             add_light_titles(source, page, enhancement, white);
+    if (levels.white() &&
+        levels.white_of_negative()) { // black titles hang together with the dark parts of a photograph
+        CImage negative;
+        check(negative.ConvertImageArea(source, 8, nullptr));
+        check(negative.InvertRect(nullptr));
+        add_light_titles(&negative, page, enhancement, levels.white_of_negative());
+    }
 }
 
 void DarkBoxes::add_light_titles(CImage *source, const CImage *page, int32_t enhancement, int white)

@@ -159,10 +159,19 @@ public:
                 continue;
             for (const PrintLines::Text &other : texts)
                 box = kept_from(box, text.rect, other.rect);
-            Title &title = found.emplace_back(Title{box, {}});
-            std::copy_if(shapes_.begin(), shapes_.end(), std::back_inserter(title.shapes),
-                         [&](const Shape &shape) { return Contains(box, shape.box); });
+            for (size_t i = 0; i < found.size();) // lines of one text, or words within it
+                if (Overlap(found[i].box, box)) {
+                    box = Hull(box, found[i].box);
+                    found.erase(found.begin() + ptrdiff_t(i));
+                    i = 0;
+                } else {
+                    ++i;
+                }
+            found.push_back({box, {}});
         }
+        for (Title &title : found)
+            std::copy_if(shapes_.begin(), shapes_.end(), std::back_inserter(title.shapes),
+                         [&](const Shape &shape) { return Contains(title.box, shape.box); });
         return found;
     }
 
