@@ -104,6 +104,17 @@ private:
         });
     }
 
+    // Low words such as "one" are as high as the tall ones of common print.
+    bool stands_in_large_line(const PageWord &word) const
+    {
+        const auto is_close = [&](int next) {
+            const RECT &r = word.rect;
+            return next >= 0 && is_large(Height(words_[next].rect)) &&
+                   std::max(words_[next].rect.left - r.right, r.left - words_[next].rect.right) < words_.height();
+        };
+        return is_close(word.before) || is_close(word.behind);
+    }
+
     // Two columns end above it and go on below it, and one of them beside it.
     bool interrupts_columns(const RECT &r) const
     {
@@ -120,7 +131,7 @@ private:
         };
         int beside = 0;
         words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
-            beside += !OverlapAcross(word.rect, r) && !is_large(Height(word.rect));
+            beside += !OverlapAcross(word.rect, r) && !is_large(Height(word.rect)) && !stands_in_large_line(word);
             return true;
         });
         return beside >= FEWEST_WORDS &&
