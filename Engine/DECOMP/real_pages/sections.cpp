@@ -280,6 +280,7 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
 {
     constexpr int HIGHEST = 5;     // fifths of an inch: two lines
     constexpr int ROOM_ABOVE = 80; // hundredths of the white below it, at least
+    constexpr int INDENT = 2;      // fifths of an inch: it begins with the columns, or stands in their middle
     const int level = int(LEVEL * fifth);
     int top = INT32_MAX; // of what is below it
     for (const RECT &r : texts)
@@ -292,13 +293,16 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
     for (const RECT &r : texts)
         if (std::abs(r.top - top) <= level) {
             columns = Hull(columns, {r.left, headline.bottom, r.right, top});
-            beside += r.left >= headline.right;
+            beside += r.left >= headline.right && Height(r) > fifth; // what is lower is a heading itself
             left = std::min(left, int(r.left));
         }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
                          top - level};
     const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
-    return beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns : RECT{};
+    const int before = headline.left - columns.left, behind = columns.right - headline.right;
+    const bool inPlace = std::min(before, std::abs(before - behind)) <= INDENT * fifth;
+    return inPlace && beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns
+                                                                                                            : RECT{};
 }
 
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)
