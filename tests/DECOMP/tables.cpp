@@ -506,7 +506,8 @@ TEST_CASE("a heading with its number and notes below a line are no rows of the t
         for (int y = 500; y <= LAST; y += 60) {
             page.text({300, y, 420, y + 30});
             page.text({600, y, 1000 + y % 7 * 30, y + 30});
-            draw_figures(page, 1600, y);
+            for (const int right : {1400, 1600, 1800, 2000})
+                draw_figures(page, right, y);
         }
         if (k.line)
             page.fill({300, LAST + 54, k.line, LAST + 57});

@@ -44,14 +44,24 @@ private:
         const auto begin = rows_.begin() + ptrdiff_t(lines.from), end = rows_.begin() + ptrdiff_t(lines.end);
         if (end - begin > 1 && std::any_of(begin, end, [](const Row &row) { return row.fields.size() > 1; }))
             return false;
-        if (!is_apart(table, lower) && !(lower == lines.from && is_below_line(lower)))
-            return false;
         constexpr int WITH_BOTH_SIDES = 25; // of a hundred rows: cells may have many lines
         const std::vector<Span> gaps = rows_.free_gaps(table.from, table.end, c_.words.height() / 2, WITH_BOTH_SIDES);
-        if (gaps.empty())
+        const Row &nearest = lower == lines.from ? rows_[lower] : rows_[lower - 1];
+        if (gaps.empty() ||
+            !(is_apart(table, lower) || runs_across(nearest, gaps) || (lower == lines.from && is_below_line(lower))))
             return false;
         const std::vector<Span> columns = WidthsOf(rows_.columns(table.from, table.end, gaps));
         return std::none_of(begin, end, [&](const Row &row) { return fits(row, gaps, columns); });
+    }
+
+    // A sentence does not stop at columns.
+    static bool runs_across(const Row &row, const std::vector<Span> &gaps)
+    {
+        constexpr ptrdiff_t FEWEST_GAPS = 2;
+        const auto crossed = std::count_if(gaps.begin(), gaps.end(), [&](const Span &gap) {
+            return row.rect.left < gap.left && row.rect.right > gap.right;
+        });
+        return row.fields.size() == 1 && crossed >= FEWEST_GAPS && 2 * crossed > std::ssize(gaps);
     }
 
     bool is_apart(Range table, size_t lower) const
@@ -85,11 +95,13 @@ private:
 
     bool fits(const Row &row, const std::vector<Span> &gaps, const std::vector<Span> &columns) const
     {
-        if (row.fields.size() == 1)
-            return stands_in_column(row.fields[0], columns);
-        return row.rect.right > gaps.back().right && std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
-                   return row.stands_on_both_sides(gap) && !FreeOf({gap}, row.fields, gap.width() / 2).empty();
-               });
+        const bool inColumn = stands_in_column(row.fields.back(), columns);
+        return row.fields.size() == 1 ? inColumn
+                                      : (inColumn || row.rect.right > gaps.back().right) &&
+                                            std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
+                                                return row.stands_on_both_sides(gap) &&
+                                                       !FreeOf({gap}, row.fields, gap.width() / 2).empty();
+                                            });
     }
 
     // Behind the first one, where what stands alone is a heading.
