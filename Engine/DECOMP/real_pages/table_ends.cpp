@@ -73,13 +73,13 @@ private:
         return 100 * rows_.step(lower) > FARTHER * widest && 2 * rows_.white_above(lower) > c_.words.height();
     }
 
-    // One as wide as the table, above or below all.
+    // One as wide as the table, above or below all, no farther than the next row would be.
     bool ends_at_line(bool below) const
     {
-        const int near = c_.xres / 5;
+        const int near = c_.xres / 5, step = rows_.step(below ? count() - 1 : 1);
         return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
             const int distance = below ? rule.y - area_.bottom : area_.top - rule.y;
-            return distance >= 0 && distance < near && rule.x < area_.left + near &&
+            return distance >= 0 && distance < std::max(near, step) && rule.x < area_.left + near &&
                    rule.x + rule.length > area_.right - near;
         });
     }
@@ -96,12 +96,24 @@ private:
     bool fits(const Row &row, const std::vector<Span> &gaps, const std::vector<Span> &columns) const
     {
         const bool inColumn = stands_in_column(row.fields.back(), columns);
-        return row.fields.size() == 1 ? inColumn
-                                      : (inColumn || row.rect.right > gaps.back().right) &&
-                                            std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
-                                                return row.stands_on_both_sides(gap) &&
-                                                       !FreeOf({gap}, row.fields, gap.width() / 2).empty();
-                                            });
+        if (row.fields.size() == 1)
+            return inColumn;
+        return (inColumn || row.rect.right > gaps.back().right || are_cells(row.fields, columns)) &&
+               std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
+                   return row.stands_on_both_sides(gap) && !FreeOf({gap}, row.fields, gap.width() / 2).empty();
+               });
+    }
+
+    // Each in a column of its own; a heading has two parts at most, its number and its name.
+    static bool are_cells(const std::vector<Span> &fields, const std::vector<Span> &columns)
+    {
+        constexpr size_t FEWEST = 3;
+        auto column = columns.begin();
+        return fields.size() >= FEWEST && std::all_of(fields.begin(), fields.end(), [&](const Span &field) {
+                   column = std::find_if(column, columns.end(),
+                                         [&](const Span &c) { return field.left < c.right && field.right > c.left; });
+                   return column != columns.end() && (++column == columns.end() || field.right <= column->left);
+               });
     }
 
     // Behind the first one, where what stands alone is a heading.
