@@ -3,6 +3,7 @@
 #include "DECOMP/real_pages/label_rows.h"
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/running_text.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
@@ -151,7 +152,6 @@ private:
     // The line above ends early or stands farther away than lines of one text do.
     bool value_begins(const Section &s, size_t r) const
     {
-        constexpr int FULL = 82;     // hundredths of the widest value
         constexpr int FARTHER = 120; // hundredths of the step from line to line
         if (r == s.start)
             return true;
@@ -160,7 +160,7 @@ private:
         for (const Sides &other : sides_)
             right = std::max(right, int(other.value.right));
         const int text = step_of_text();
-        return 100 * (above.right - edge_) < FULL * (right - edge_) || (text && 100 * step(r) > FARTHER * text);
+        return !IsFullLine(above.right - edge_, right - edge_) || (text && 100 * step(r) > FARTHER * text);
     }
 
     // Sections with a heading each, as in a data sheet, and values of several lines confirm each other, so longer labels will do.

@@ -2,6 +2,7 @@
 //
 // Left whole, such a text is read right across what interrupts it, and each line gets a piece of that.
 #include "DECOMP/real_pages/interrupted_text.h"
+#include "DECOMP/real_pages/joined_texts.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/words/block_lines.h"
 #include "Ground/stop_point.h"
@@ -12,11 +13,6 @@ namespace {
 
 constexpr int FEWEST_WORDS = 3; // beside a picture
 constexpr int FEWEST_LINES = 4; // of a text that runs around one
-
-bool is_plain_text(const Block &b)
-{
-    return b.active && IsTextLike(b) && b.active != GRIDDED && !b.passFlags && !b.table;
-}
 
 // The picture with the white above and below it: text that runs beside it may begin a little higher.
 RECT with_white(const Context &c, const Block &b, const RECT &picture)
@@ -74,7 +70,7 @@ void PartTextFromPictures(Context &c)
         if (!c.blocks[k].active || !IsPicture(c.blocks[k]))
             continue;
         for (int i = c.blockCount - 1; i >= 0; --i) {
-            if (!is_plain_text(c.blocks[i]) || c.blocks[i].lineCount < FEWEST_LINES ||
+            if (!IsPlainText(c.blocks[i]) || c.blocks[i].lineCount < FEWEST_LINES ||
                 !Overlap(picture, c.blocks[i].rect))
                 continue;
             const TextAround text(c, c.blocks[i], with_white(c, c.blocks[i], picture));
@@ -92,7 +88,7 @@ void SetQuotationsApart(Context &c)
         RECT words{};
         for (int i = c.blockCount - 1; i >= 0; --i) {
             stop_point();
-            if (!is_plain_text(c.blocks[i]) || !Overlap(c.blocks[i].rect, quotation))
+            if (!IsPlainText(c.blocks[i]) || !Overlap(c.blocks[i].rect, quotation))
                 continue;
             const TextAround text(c, c.blocks[i], quotation);
             const bool runsBeside = text.words[ABOVE] && text.words[BELOW];
