@@ -12,6 +12,7 @@
 #include "DECOMP/tables/tables.h"
 #include "img.h"
 #include "imgproc.h"
+#include "medians.h"
 #include "qvkit/stats.h"
 
 namespace decomp {
@@ -513,7 +514,35 @@ private:
         constexpr int MUCH_WIDER = 5; // times
         const int start = first_ * bin_, end = end_ * bin_;
         return end - start < NARROW * c_.xres || gap.left - start > c_.xres ||
-               end - gap.right < MUCH_WIDER * (gap.left - start);
+               end - gap.right < MUCH_WIDER * (gap.left - start) || has_labels_of_lines(gap);
+    }
+
+    // "Monday" above "20 July", and beside both what happens then: the lines of a text would mix the two.
+    bool has_labels_of_lines(const ColumnGap &gap) const
+    {
+        constexpr int FEWEST = 3;    // labels
+        constexpr size_t LINES = 3;  // of a label, at most: numbers of contents stand below each other
+        constexpr int FARTHER = 130; // hundredths of a short step from line to line
+        constexpr int NARROWEST = 2; // heights of a line: numbers and bullets stand before single lines
+        constexpr int MOST = 80;     // lines of labels for a hundred of the texts: more are rows of single lines
+        Words before, behind;
+        for (const RECT &word : words_)
+            (word.right <= gap.left + bin_ ? before : behind).push_back(word);
+        const PageRows labels(std::move(before), b_.lineHeight), texts(std::move(behind), b_.lineHeight);
+        std::vector<int> steps;
+        for (size_t t = 1; t < texts.count(); ++t)
+            steps.push_back(texts.step(t));
+        const int step = steps.empty() ? 0 : value_at(steps, steps.size() / 4); // many rows may have a single line
+        int count = 0, several = 0;
+        for (size_t l = 0, end = 0; l < labels.count(); l = end, ++count) {
+            for (end = l + 1; end < labels.count() && 100 * labels.step(end) < FARTHER * step;)
+                ++end;
+            if (end - l > LINES)
+                return false;
+            several += end > l + 1;
+        }
+        return count >= FEWEST && 2 * several > count && 100 * labels.count() <= MOST * texts.count() &&
+               gap.left - first_ * bin_ > NARROWEST * b_.lineHeight;
     }
 
     // A column of a table may have words in few rows, as the credits of an account: too little for a peak. Wide gaps that

@@ -288,6 +288,7 @@ private:
         const int ofWrapped =
             usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
         const int ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
+        const bool ofLines = have_names_of_lines(ofCells);
         int before = 0; // step of the line above, when that goes on
         const auto goes_on = [&](const Line &line) {
             if (line.ruled)
@@ -296,7 +297,8 @@ private:
             if (ruled)
                 return line.is_name() || !apart;
             if (line.begins_anew()) // all cells may be wrapped at once
-                return line.repeats() && (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped));
+                return line.repeats() && (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped) ||
+                                          (ofLines && closer(line, AS_INNER, ofCells)));
             if (before && line.columns == line.above)
                 return closer(line, AS_BEFORE, before);
             if (line.is_inner())
@@ -343,6 +345,20 @@ private:
         constexpr size_t MOST_COLUMNS = 2; // names and prices
         const auto lone = std::count_if(lines_.begin(), lines_.end(), [](const Line &line) { return line.is_name(); });
         return WITH_NOTES * lone > std::ssize(lines_) && gaps_.size() < MOST_COLUMNS;
+    }
+
+    // "Monday" stands above "3 May", and what happens then beside both: in each row, the first two lines fill both columns, and
+    // the rows stand farther apart than their lines.
+    bool have_names_of_lines(int ofCells) const
+    {
+        constexpr int SAME = 115, FARTHER = 125; // per cent of the step within a cell
+        constexpr int FEWEST = 3;                // rows
+        int rows = 0, second = 0;
+        for (const Line &line : lines_) {
+            rows += line.begins_anew() && !line.repeats() && 100 * line.step > FARTHER * ofCells;
+            second += line.repeats() && 100 * line.step <= SAME * ofCells;
+        }
+        return ofCells && gaps_.size() == 1 && rows + 1 >= FEWEST && second >= rows;
     }
 
     // The middle of the free space for a cut above a line; -1 when there is none.
