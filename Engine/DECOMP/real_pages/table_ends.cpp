@@ -42,7 +42,10 @@ private:
     bool is_foreign(Range lines, Range table, size_t lower) const
     {
         const auto begin = rows_.begin() + ptrdiff_t(lines.from), end = rows_.begin() + ptrdiff_t(lines.end);
-        if (end - begin > 1 && std::any_of(begin, end, [](const Row &row) { return row.fields.size() > 1; }))
+        // Several lines with columns are the head of a bill; headings with their numbers end on the left.
+        if (end - begin > 1 && std::any_of(begin, end, [&](const Row &row) {
+                return row.fields.size() > 1 && 2 * row.rect.right > area_.left + area_.right;
+            }))
             return false;
         constexpr int WITH_BOTH_SIDES = 25; // of a hundred rows: cells may have many lines
         const std::vector<Span> gaps = rows_.free_gaps(table.from, table.end, c_.words.height() / 2, WITH_BOTH_SIDES);
