@@ -312,10 +312,14 @@ bool belongs_to_texts(const Context &c, const ColumnPair &pair)
                        [&](const ColumnPair &p) { return p.across < -SURE && share_columns(c, p, pair); });
 }
 
-bool lies_in(const std::vector<RECT> &areas, const ColumnPair &pair)
+// Of a longer list the pair would be torn off: later steps find all of it.
+bool make_label_rows(const std::vector<RECT> &labelRows, const ColumnPair &pair)
 {
+    constexpr int MOST = 75; // per cent of the rows' height
     const RECT all = Hull(pair.left.rect, pair.right.rect);
-    return std::any_of(areas.begin(), areas.end(), [&](const RECT &area) { return Contains(area, all); });
+    return std::any_of(labelRows.begin(), labelRows.end(), [&](const RECT &rows) {
+        return Contains(rows, all) && 100 * Height(all) > MOST * Height(rows);
+    });
 }
 
 // Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few rows it
@@ -361,7 +365,7 @@ void DecideColumnPairs(Context &c)
         // gap is another column.
         const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
                           (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right) ||
-                                                   lies_in(labelRows, pair)));
+                                                   make_label_rows(labelRows, pair)));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
         } else if (rows && !c.words.any_in(gap) && (pair.across > SURE || !HeadsText(c, pair.left, pair.right))) {
