@@ -92,6 +92,22 @@ void join_typewritten_thousands(std::vector<PlacedLetter> &line)
     }
 }
 
+// "10, 752" of an index is two numbers. Behind the comma of one the gap was at most 0.27 of a tall letter's height on 1,500 of
+// them, or less than twice the one before it, as on a typewriter; a narrow 1 has room around it.
+void part_listed_numbers(std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 0.29f, BEFORE_ONE = 0.35f; // heights of a tall letter
+    constexpr float WIDER = 2.5f;                      // than the gap before the comma
+    const float tall = tall_height(line);
+    for (size_t i = 2; i < line.size(); ++i) {
+        const char32_t next = line[i].character.code;
+        const float space = float(gap(line[i - 1], line[i]));
+        if (line[i - 1].character.code == U',' && is_digit(line[i - 2].character.code) && is_digit(next) &&
+            space > (next == U'1' ? BEFORE_ONE : SPACE) * tall && space > WIDER * float(gap(line[i - 2], line[i - 1])))
+            line[i].character.startsWord = true;
+    }
+}
+
 // Of the gaps between words, without those between columns.
 std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
 {
@@ -115,6 +131,7 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
     constexpr float OF_SPACES = 0.85f;
     constexpr size_t ENOUGH = 3;
     const float usual = spaces.size() < ENOUGH ? 0 : float(median(spaces)), tall = tall_height(line);
+    const float widest = spaces.size() < ENOUGH ? 0 : float(*std::max_element(spaces.begin(), spaces.end()));
     for (size_t i = 1; i < line.size(); ++i) {
         const PlacedLetter &last = line[i - 1];
         PlacedLetter &next = line[i];
@@ -125,11 +142,12 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
         const int height = std::max(last.box.height(), next.box.height());
         const float space = float(gap(last, next));
         const bool close = space < SPACE * float(height);
+        const bool tight = close && (widest == 0 || space < OF_SPACES * widest); // lines may be set closely
         const bool inside = dotted && is_small(behind) && space < std::min(WIDEST * tall, OF_SPACES * usual);
         const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
         const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
-        if (address || inside || (close && (decimal || dotted || divided || inName)))
+        if (address || inside || (tight && (decimal || dotted)) || (close && (divided || inName)))
             next.character.startsWord = false;
     }
 }
@@ -367,9 +385,11 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
 {
     if (const float pitch = pitch_of(line).value_or(0); pitch > 0) {
         part_typewritten(line, pitch);
+        part_listed_numbers(line); // of another font
         return;
     }
     part_numbers(line);
+    part_listed_numbers(line);
     join_typewritten_thousands(line);
     part_measures(line);
     std::vector<int> heights;

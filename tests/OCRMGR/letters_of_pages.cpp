@@ -1425,6 +1425,29 @@ TEST_CASE("letters tell whether their font has serifs and one width")
     }
 }
 
+TEST_CASE("two page numbers of an index are two, and thousands are one number")
+{
+    const std::pair<const char32_t *, const char32_t *> lines[] = {
+        {U"resume ", U"10, 752"},     {U"language ", U"20, 828"}, {U"abstract ", U"7, 392"},
+        {U"translation ", U"9, 490"}, {U"folders ", U"20,828"},   {U"files ", U"1,752"}};
+    Sheet sheet(900, 700, 300);
+    std::string expected;
+    for (const auto &[word, numbers] : lines) {
+        sheet.font(URW + "NimbusMonoPS-Regular.otf", 10);
+        sheet.write(word);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+        sheet.write(numbers);
+        sheet.newline(1.3);
+        for (const char32_t *text : {word, numbers})
+            expected += std::string(text, text + std::char_traits<char32_t>::length(text));
+        expected += ' ';
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() + " " == expected);
+}
+
 TEST_CASE("numbers are parted by spaces, not by the narrow ones")
 {
     for (const std::string font : {"NimbusSans-Regular.otf", "NimbusRoman-Regular.otf", "NimbusMonoPS-Regular.otf"}) {
