@@ -472,6 +472,29 @@ void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rul
     std::erase_if(text.lines, [](const TextLine &line) { return line.blobs.empty(); });
 }
 
+// Where a zone reaches a pixel or two into the letters beside it, their edges were read as signs before and behind its lines.
+void drop_edges_of_others(const Bitmap &page, const Box &zone, Ink &ink)
+{
+    constexpr int THIN = 5; // parts of a letter's height
+    const Box area = common(zone, {0, 0, page.width(), page.height()});
+    const int thin = std::max(1, typical_height(ink) / THIN);
+    const auto goes_on = [&](const Run &run) {
+        const auto is_black = [&](int x, int y) {
+            return x >= 0 && x < page.width() && y >= 0 && y < page.height() && page.is_black(x, y);
+        };
+        return (run.left == area.left && is_black(run.left - 1, run.y)) ||
+               (run.right == area.right && is_black(run.right, run.y)) ||
+               (run.y == area.top && is_black(run.left, run.y - 1)) ||
+               (run.y == area.bottom - 1 && is_black(run.left, run.y + 1));
+    };
+    std::erase_if(ink.blobs, [&](const Blob &blob) {
+        const Box &box = blob.box;
+        const bool isBeside = (box.left == area.left || box.right == area.right) && box.width() <= thin;
+        const bool isAbove = (box.top == area.top || box.bottom == area.bottom) && box.height() <= thin;
+        return (isBeside || isAbove) && std::ranges::any_of(ink.runs_of(blob), goes_on);
+    });
+}
+
 // A browser draws a frame around each cell: the pieces of a faint one came out as "[8338" or "16448". They are higher than all
 // letters, or thinner. What stands on the line, next to a letter, may be the I of "Invoice", beside which all are low.
 void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, int resolution,
@@ -523,6 +546,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
     for (size_t i = 0; i < jobs.size(); ++i) {
         std::vector<Box> removed = clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
+        drop_edges_of_others(page, jobs[i].area, ink);
         others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
         const std::vector<Box> frames = take_out_frames(ink);
         removed.insert(removed.end(), frames.begin(), frames.end());
