@@ -309,10 +309,11 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
 }
 
 // The models see no spaces in "~5km, 3>2, Ctrl+N". Between a number and a letter or a sign of arithmetic the gap tells: in a
-// word it is at most 0.29 of a tall letter's height, unless all letters stand apart or a narrow 1 has room around it.
+// word it is at most 0.29 of a tall letter's height, unless all letters stand apart, and 0.41 beside a narrow 1.
 void part_measures(std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.31f, WIDER = 2.2f; // heights of a tall letter; gaps within the line's words
+    constexpr float SPACE = 0.31f, BESIDE_ONE = 0.43f; // heights of a tall letter
+    constexpr float WIDER = 2.2f;                      // than the gaps within the line's words
     constexpr size_t ENOUGH = 6;
     constexpr std::u32string_view SIGNS = U"=<>+~&\u00B1\u00D7";
     std::vector<int> gaps;
@@ -321,19 +322,20 @@ void part_measures(std::vector<PlacedLetter> &line)
             gaps.push_back(gap(line[i - 1], line[i]));
     if (gaps.empty())
         return;
-    const float space = SPACE * tall_height(line);
-    const float least = std::max(space, WIDER * float(value_at(gaps, gaps.size() / 4)));
+    const float tall = tall_height(line), space = SPACE * tall;
+    const float within = gaps.size() > 1 ? float(value_at(gaps, gaps.size() / 4)) : 0; // "9 h" tells none
+    const float least = std::max(space, WIDER * within);
     const bool isShort = gaps.size() < ENOUGH; // in "A & B" all gaps are spaces
-    const auto is_number = [](char32_t code) { return is_digit(code) && code != U'1'; };
     const auto is_sign = [&](char32_t code) { return SIGNS.find(code) != SIGNS.npos; };
     const auto is_letter = [](char32_t code) { return ChrIsAlpha(U2I(char16_t(code))); };
     for (size_t i = 1; i < line.size(); ++i) {
         const char32_t last = line[i - 1].character.code, next = line[i].character.code;
         const auto are_parted = [&](char32_t one, char32_t other) {
-            return (is_number(one) && (is_letter(other) || is_sign(other))) || (is_sign(one) && is_letter(other));
+            return (is_digit(one) && (is_letter(other) || is_sign(other))) || (is_sign(one) && is_letter(other));
         };
-        const bool besideSign = is_sign(last) || is_sign(next);
-        if (float(gap(line[i - 1], line[i])) > (isShort && besideSign ? space : least) &&
+        const bool besideSign = is_sign(last) || is_sign(next), besideOne = last == U'1' || next == U'1';
+        const float apart = float(gap(line[i - 1], line[i]));
+        if (apart > (isShort && besideSign ? space : least) && (!besideOne || apart > BESIDE_ONE * tall) &&
             (are_parted(last, next) || are_parted(next, last)))
             line[i].character.startsWord = true;
     }

@@ -1517,6 +1517,8 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "P052-Bold.otf", 9, U"BALANCE SHEET"},
         {URW + "NimbusRoman-Bold.otf", 9, U"Ctrl + N"},
         {URW + "C059-Roman.otf", 8, U"A & B"},
+        {URW + "NimbusSans-Regular.otf", 9, U"9 h"},
+        {URW + "NimbusSans-Regular.otf", 9, U"Calls to mobiles, 1 h 05 min"},
         {URW + "NimbusSans-Regular.otf", 11, U"BinaryInputError"},
         {DEJAVU + "DejaVuSans.ttf", 8, U"if (^a) then 2^31 of newLISP is HCD001E, not d(CL^2)"},
         {DEJAVU + "DejaVuSans.ttf", 8, U"layers of GaAlAs on glass"},
