@@ -8,6 +8,7 @@
 #include "figure_shapes.h"
 #include "fractions.h"
 #include "full_stops.h"
+#include "kerned_apostrophes.h"
 #include "letter_shapes.h"
 #include "list_pictures.h"
 #include "list_signs.h"
@@ -40,6 +41,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { join_doubled_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
     // From here on words are known (startsWord).
     {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},

@@ -472,26 +472,21 @@ void drop_sides(const Bitmap &page, const Box &area, const std::vector<Box> &rul
     std::erase_if(text.lines, [](const TextLine &line) { return line.blobs.empty(); });
 }
 
-// Where a zone reaches a pixel or two into the letters beside it, their edges were read as signs before and behind its lines.
+// Where a zone reaches a pixel or two into the letters beside it, their edges were read as signs before and behind its lines. Most
+// of such a letter lies outside; a stop or an I of its own that the zone cuts is as narrow there.
 void drop_edges_of_others(const Bitmap &page, const Box &zone, Ink &ink)
 {
-    constexpr int THIN = 5; // parts of a letter's height
+    constexpr int THIN = 5, LETTER = 3; // parts of a letter's height: what is inside at most, and the whole at least
     const Box area = common(zone, {0, 0, page.width(), page.height()});
-    const int thin = std::max(1, typical_height(ink) / THIN);
-    const auto goes_on = [&](const Run &run) {
-        const auto is_black = [&](int x, int y) {
-            return x >= 0 && x < page.width() && y >= 0 && y < page.height() && page.is_black(x, y);
-        };
-        return (run.left == area.left && is_black(run.left - 1, run.y)) ||
-               (run.right == area.right && is_black(run.right, run.y)) ||
-               (run.y == area.top && is_black(run.left, run.y - 1)) ||
-               (run.y == area.bottom - 1 && is_black(run.left, run.y + 1));
-    };
+    const int height = typical_height(ink), thin = std::max(1, height / THIN);
     std::erase_if(ink.blobs, [&](const Blob &blob) {
         const Box &box = blob.box;
-        const bool isBeside = (box.left == area.left || box.right == area.right) && box.width() <= thin;
-        const bool isAbove = (box.top == area.top || box.bottom == area.bottom) && box.height() <= thin;
-        return (isBeside || isAbove) && std::ranges::any_of(ink.runs_of(blob), goes_on);
+        if (box.width() > thin || (box.left != area.left && box.right != area.right))
+            return false;
+        const Ink around = find_ink(page, {box.left - height, box.top, box.right + height, box.bottom});
+        return std::ranges::any_of(around.blobs, [&](const Blob &whole) {
+            return common(whole.box, box) == box && LETTER * whole.box.width() > height;
+        });
     });
 }
 

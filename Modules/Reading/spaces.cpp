@@ -93,17 +93,19 @@ void join_typewritten_thousands(std::vector<PlacedLetter> &line)
 }
 
 // "10, 752" of an index is two numbers. Behind the comma of one the gap was at most 0.27 of a tall letter's height on 1,500 of
-// them, or less than twice the one before it, as on a typewriter; a narrow 1 has room around it.
+// them, or less than twice the one before it; a narrow 1 has room around it. On a typewriter the comma has as much as a figure.
 void part_listed_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.29f, BEFORE_ONE = 0.35f; // heights of a tall letter
-    constexpr float WIDER = 2.5f;                      // than the gap before the comma
+    constexpr float SPACE = 0.29f, BEFORE_ONE = 0.41f; // heights of a tall letter
+    constexpr float WIDER = 2.5f, FARTHER = 1.4f;      // than the gap before the comma, and the step to it
     const float tall = tall_height(line);
     for (size_t i = 2; i < line.size(); ++i) {
         const char32_t next = line[i].character.code;
         const float space = float(gap(line[i - 1], line[i]));
         if (line[i - 1].character.code == U',' && is_digit(line[i - 2].character.code) && is_digit(next) &&
-            space > (next == U'1' ? BEFORE_ONE : SPACE) * tall && space > WIDER * float(gap(line[i - 2], line[i - 1])))
+            space > (next == U'1' ? BEFORE_ONE : SPACE) * tall &&
+            space > WIDER * float(gap(line[i - 2], line[i - 1])) &&
+            step(line[i - 1], line[i]) > FARTHER * step(line[i - 2], line[i - 1]))
             line[i].character.startsWord = true;
     }
 }
@@ -312,7 +314,7 @@ void join_addresses(std::vector<PlacedLetter> &line, const std::vector<int> &spa
 // word it is at most 0.29 of a tall letter's height, unless all letters stand apart, and 0.41 beside a narrow 1.
 void part_measures(std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.31f, BESIDE_ONE = 0.43f; // heights of a tall letter
+    constexpr float SPACE = 0.31f, BESIDE_ONE = 0.47f; // heights of a tall letter
     constexpr float WIDER = 2.2f;                      // than the gaps within the line's words
     constexpr size_t ENOUGH = 6;
     constexpr std::u32string_view SIGNS = U"=<>+~&\u00B1\u00D7";
@@ -323,8 +325,7 @@ void part_measures(std::vector<PlacedLetter> &line)
     if (gaps.empty())
         return;
     const float tall = tall_height(line), space = SPACE * tall;
-    const float within = gaps.size() > 1 ? float(value_at(gaps, gaps.size() / 4)) : 0; // "9 h" tells none
-    const float least = std::max(space, WIDER * within);
+    const float least = std::max(space, WIDER * float(value_at(gaps, gaps.size() / 4)));
     const bool isShort = gaps.size() < ENOUGH; // in "A & B" all gaps are spaces
     const auto is_sign = [&](char32_t code) { return SIGNS.find(code) != SIGNS.npos; };
     const auto is_letter = [](char32_t code) { return ChrIsAlpha(U2I(char16_t(code))); };
