@@ -263,6 +263,17 @@ bool has_black_print(CImage *page, const DarkGround &ground)
                         [](const PrintLines::Line &line) { return line.letters >= SURE_LINE; }));
 }
 
+// Between black letters on striped paper there are light pieces in lines, too, but fewer. The specks of a photograph stand
+// everywhere.
+bool shows_print(CImage *page, const DarkGround &title)
+{
+    Shapes shapes(page->YRes());
+    check(ImageSegmentation(page, &title.box, Shapes::visit, &shapes));
+    const PrintLines black(std::move(shapes.letters));
+    return 10 * black.inLines >= 9 * black.letters && black.inLines >= SURE_LINE &&
+           black.inLines > lines_on(title, page->YRes()).inLines;
+}
+
 // Upright rules below a box, as those of a table below its head.
 bool rules_go_on(const BitmapView &page, const RECT &box)
 {
@@ -607,13 +618,15 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
         CImage negative;
         check(negative.ConvertImageArea(source, 8, nullptr));
         check(negative.InvertRect(nullptr));
-        add_light_titles(&negative, page, enhancement, levels.white_of_negative());
+        add_light_titles(&negative, page, enhancement, levels.white_of_negative(), true);
     }
 }
 
-void DarkBoxes::add_light_titles(CImage *source, const CImage *page, int32_t enhancement, int white)
+void DarkBoxes::add_light_titles(CImage *source, CImage *page, int32_t enhancement, int white, bool isNegative)
 {
     std::vector<DarkGround> titles = find_light_titles(source, page->Size(), enhancement, white);
+    if (!isNegative)
+        std::erase_if(titles, [&](const DarkGround &title) { return shows_print(page, title); });
     std::erase_if(grounds_, [&](const DarkGround &ground) { return is_photograph(ground, titles, page->YRes()); });
     for (DarkGround &title : titles)
         add_title(std::move(title));

@@ -22,7 +22,7 @@ public:
 
 private:
     void take(DarkGround &&ground);
-    void add_light_titles(CImage *source, const CImage *page, int32_t enhancement, int white);
+    void add_light_titles(CImage *source, CImage *page, int32_t enhancement, int white, bool isNegative = false);
     void add_title(DarkGround &&title);
     // Of a page in black and white, and the page as it is read.
     void add_titles(CImage *cut, CImage *page);
