@@ -274,6 +274,24 @@ bool shows_print(CImage *page, const DarkGround &title)
            black.inLines > lines_on(title, page->YRes()).inLines;
 }
 
+// Paper has one light shade, also in colours and in shadow, and a photograph many. Black print on it needs no help.
+bool stands_on_paper(CImage *negative, const CImage *page, const RECT &box)
+{
+    constexpr int SAME = 24, MOST = 60; // levels; of a hundred pixels, others are print
+    const auto on_source = [&](int v) { return int(int64_t(v) * negative->Width() / page->Width()); };
+    const RECT area = {on_source(box.left), on_source(box.top), on_source(box.right), on_source(box.bottom)};
+    std::array<uint32_t, 256> levels{};
+    check(ImageHistogram(negative, &area, levels.data()));
+    uint64_t all = 0, around = 0, most = 0;
+    for (size_t i = 0; i < levels.size(); ++i) {
+        all += levels[i];
+        around += levels[i];
+        around -= i >= SAME ? levels[i - SAME] : 0;
+        most = i < levels.size() / 2 ? std::max(most, around) : most;
+    }
+    return 100 * most > MOST * all;
+}
+
 // Upright rules below a box, as those of a table below its head.
 bool rules_go_on(const BitmapView &page, const RECT &box)
 {
@@ -625,8 +643,9 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
 void DarkBoxes::add_light_titles(CImage *source, CImage *page, int32_t enhancement, int white, bool isNegative)
 {
     std::vector<DarkGround> titles = find_light_titles(source, page->Size(), enhancement, white);
-    if (!isNegative)
-        std::erase_if(titles, [&](const DarkGround &title) { return shows_print(page, title); });
+    std::erase_if(titles, [&](const DarkGround &title) {
+        return isNegative ? stands_on_paper(source, page, title.box) : shows_print(page, title);
+    });
     std::erase_if(grounds_, [&](const DarkGround &ground) { return is_photograph(ground, titles, page->YRes()); });
     for (DarkGround &title : titles)
         add_title(std::move(title));
