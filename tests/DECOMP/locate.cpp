@@ -449,6 +449,7 @@ TEST_CASE("a column of contents is one text from its first chapter on, prices ar
         REQUIRE(c.contents.size() == 1);
         CHECK(SameRect(c.contents[0], {240, 400, 1500, 1060}));
         CHECK(decomp::HoldsPageNumbers(c, c.contents[0]) != prices);
+        CHECK(!decomp::HoldsPageNumbers(c, {500, 400, 1500, 1060})); // it would cut the titles
     }
 }
 

@@ -32,7 +32,7 @@ public:
         constexpr int BETWEEN_ROWS = 2;    // inches at most
         std::vector<GapRun> runs =
             gaps_.runs(taken_, {gaps_.least(), WHITE_BELOW * words_.height()}, [&](const GapRun &run) {
-                return long_enough(run) && close_together(run) && between_prose(run);
+                return long_enough(run) && close_together(run) && (between_prose(run) || between_leaders(run));
             });
         for (GapRun &run : gaps_.runs(taken_, {BETWEEN_LISTS * words_.height() / 100, BETWEEN_ROWS * c_.yres},
                                       [&](const GapRun &run) { return between_twins(run); }))
@@ -167,6 +167,26 @@ private:
     {
         constexpr int SMALLER = 75; // hundredths of the larger print
         return 100 * std::min(height, other) >= SMALLER * std::max(height, other);
+    }
+
+    // What dots lead to ends its line: an index, contents or prices in columns, however narrow the gutter is.
+    bool between_leaders(const GapRun &run) const
+    {
+        int before = 0, behind = 0;
+        for (const size_t g : run.gaps) {
+            const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
+            const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
+            before += left.beyond >= 0 && are_led(words_[left.beyond].rect, left.rect);
+            behind += right.beyond >= 0 && are_led(right.rect, words_[right.beyond].rect);
+        }
+        return 2 * std::min(before, behind) >= std::ssize(run.gaps);
+    }
+
+    bool are_led(const RECT &left, const RECT &right) const
+    {
+        constexpr int LEADER = 10; // hundredths of the white; a dot is a fifth as wide as the room that it takes
+        const RECT white = GapBetween(left, right);
+        return 100 * DotsIn(c_, white) > LEADER * Width(white);
     }
 
     // With another word, not with a number, a bullet or upright print.

@@ -140,10 +140,12 @@ private:
         int full = 0;
         words_.each_between(numbers.bottom, r.top, [&](const PageWord &word) {
             const RECT &w = word.rect;
-            if (w.top < numbers.bottom || w.right < start || w.left > edge)
+            if (w.top < numbers.bottom || w.left > edge)
                 return true;
-            if (100 * Height(w) > HEADING * height_)
+            if (100 * Height(w) > HEADING * height_) // also beside the second column
                 full = FULL_LINES;
+            else if (w.right < start)
+                return true;
             else if (w.right > edge - near_)
                 full = w.left < start + 2 * height_ ? full + 1 : 0;
             return full < FULL_LINES;
@@ -227,10 +229,20 @@ private:
     std::vector<bool> ends_; // of lines, by word
 };
 
+// Their lines showed it over most of its height.
+bool is_known(const Context &c, const RECT &white)
+{
+    constexpr int MOST = 80; // hundredths of it
+    int known = 0;
+    for (const Alley &alley : c.alleys)
+        known += Height(Intersect(alley.rect, white));
+    return 100 * known > MOST * Height(white);
+}
+
 // Between two columns of entries, above, between and below long words that reach across.
 std::vector<RECT> white_between(const Context &c, const RECT &left, const RECT &right)
 {
-    RECT white = {left.right, std::min(left.top, right.top), right.left, std::max(left.bottom, right.bottom)};
+    RECT white = {left.right, std::max(left.top, right.top), right.left, std::min(left.bottom, right.bottom)};
     std::vector<RECT> across, pieces;
     c.words.each_between(white.top, white.bottom, [&](const PageWord &word) {
         if (Overlap(word.rect, white))
@@ -246,10 +258,26 @@ std::vector<RECT> white_between(const Context &c, const RECT &left, const RECT &
     return pieces;
 }
 
+// Lines of a wider text below or above an index.
+bool cuts_words(const Context &c, const RECT &column)
+{
+    const int height = c.words.height();
+    bool found = false;
+    c.words.each_between(column.top, column.bottom, [&](const PageWord &word) {
+        const RECT &r = word.rect;
+        const int edge = r.left < column.left ? column.left : column.right;
+        found = edge - r.left > height && r.right - edge > height;
+        return !found;
+    });
+    return found;
+}
+
 } // namespace
 
 bool HoldsPageNumbers(const Context &c, const RECT &column)
 {
+    if (cuts_words(c, column))
+        return false;
     constexpr int DIGIT = 75;                   // hundredths of its height: the room that it takes
     constexpr int MOST_DIGITS = 3, FEWEST = 80; // of a hundred numbers that follow the rule
     const int height = std::max(c.words.height(), 1);
@@ -278,9 +306,11 @@ std::vector<Alley> AlleysBetweenEntries(const Context &c, const std::vector<RECT
             if (right.left - left.right >= c.gaps.least() && OverlapDown(left, right) &&
                 (!next || right.left < next->left))
                 next = &right;
-        if (next)
-            for (const RECT &white : white_between(c, left, *next))
-                alleys.push_back({white, c.words.height()});
+        if (!next ||
+            is_known(c, {left.right, std::min(left.top, next->top), next->left, std::max(left.bottom, next->bottom)}))
+            continue;
+        for (const RECT &white : white_between(c, left, *next))
+            alleys.push_back({WithWhiteAboveAndBelow(c, white), c.words.height()});
     }
     return alleys;
 }

@@ -12,10 +12,11 @@ namespace decomp {
 
 std::vector<RECT> ColumnsOfEntries(const Context &);
 
-// At their right edge: numbers that get no shorter from top to bottom. Those of an index or a price list do.
+// At their right edge: numbers that get no shorter from top to bottom. Those of an index or a price list do. False
+// as well for a column that cuts the lines of a wider text.
 bool HoldsPageNumbers(const Context &, const RECT &column);
 
-// Where they stand side by side.
+// Where they stand side by side and Context::alleys has no white between them yet, or only a part of it.
 std::vector<Alley> AlleysBetweenEntries(const Context &, const std::vector<RECT> &columns);
 
 } // namespace decomp
