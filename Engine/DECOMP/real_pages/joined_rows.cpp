@@ -42,7 +42,8 @@ private:
         return std::max(a.left, b.left) - std::min(a.right, b.right) < c_.xres;
     }
 
-    // Two texts of one width and many lines: contents or prose in columns. Labels are narrower than their values.
+    // Two texts of one width and many lines: contents or prose in columns. Labels are narrower than their values, and figures
+    // have no room for text.
     bool hold_columns() const
     {
         constexpr int FEWEST_LINES = 6;
@@ -51,7 +52,7 @@ private:
             return std::any_of(parts_.begin(), parts_.end(), [&](int k) {
                 const Block &a = c_.blocks[i], &b = c_.blocks[k];
                 return a.rect.right <= b.rect.left && OverlapDown(a.rect, b.rect) &&
-                       std::min(a.lineCount, b.lineCount) >= FEWEST_LINES &&
+                       std::min(a.lineCount, b.lineCount) >= FEWEST_LINES && Width(a.rect) > c_.xres &&
                        100 * std::min(Width(a.rect), Width(b.rect)) >
                            ONE_WIDTH * std::max(Width(a.rect), Width(b.rect));
             });
