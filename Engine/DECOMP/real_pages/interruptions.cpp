@@ -25,7 +25,7 @@ public:
     Search(const Context &c, const std::vector<Block> &blocks) : c_(c), near_(c.unit / NEAR)
     {
         for (const Block &b : blocks)
-            if (IsTextLike(b) && Height(b.rect) > c.unit / SPECK)
+            if (IsTextLike(b) && Height(b.rect) > c.unit / SPECK && !lines_of(b.rect).empty()) // no edge of a tint
                 texts_.push_back(b.rect);
         for (const RECT &panel : TurnedAreas(c))
             add_frame(panel, false);
@@ -157,6 +157,13 @@ private:
         return std::any_of(frames_.begin(), frames_.end(), [&](const RECT &frame) { return SameRect(frame, r); });
     }
 
+    // Between columns: it goes on behind nothing.
+    bool is_quotation(const RECT &text) const
+    {
+        return std::any_of(c_.quotations.begin(), c_.quotations.end(),
+                           [&](const RECT &r) { return Contains(Widened(r, near_), text); });
+    }
+
     bool stands_beside_text(const RECT &text) const
     {
         return std::any_of(texts_.begin(), texts_.end(),
@@ -178,7 +185,7 @@ private:
         });
         std::vector<Column> columns;
         for (const RECT &above : texts_) {
-            if (!ends_above(above, text))
+            if (!ends_above(above, text) || is_quotation(above))
                 continue;
             const RECT *below = next_below(above, text);
             if (!below || std::max(text.top - above.bottom, below->top - text.bottom) > c_.unit)
@@ -238,11 +245,14 @@ private:
     // In the same column, where lines may be a little longer; null where something else comes first.
     const RECT *next_below(const RECT &above, const RECT &text) const
     {
-        constexpr int WIDER = 125; // hundredths of the column above
-        constexpr int LONGER = 2;  // tenths of an inch more
+        constexpr int WIDER = 125;     // hundredths of the column above
+        constexpr int LONGER = 2;      // tenths of an inch more
+        constexpr size_t HEADLINE = 2; // lines at most
         const RECT *next = first_below(text, above);
-        const bool goesOn =
-            next && Near(next->left, above.left, near_) && 100 * (Width(*next) - LONGER * near_) < WIDER * Width(above);
+        if (!next || (lines_of(*next).size() <= HEADLINE && heads_columns(*next)))
+            return nullptr;
+        const bool goesOn = Near(HullOf(lines_of(*next)).left, HullOf(lines_of(above)).left, near_) &&
+                            100 * (Width(*next) - LONGER * near_) < WIDER * Width(above);
         return goesOn ? next : nullptr;
     }
 

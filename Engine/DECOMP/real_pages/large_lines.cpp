@@ -49,6 +49,7 @@ public:
             if (apart && interrupts_columns(r))
                 quotations.push_back(around);
         }
+        add_inserts(quotations);
         return quotations;
     }
 
@@ -113,6 +114,66 @@ private:
                    std::max(words_[next].rect.left - r.right, r.left - words_[next].rect.right) < words_.height();
         };
         return is_close(word.before) || is_close(word.behind);
+    }
+
+    // Texts in the print of the columns: their lines go on where an alley pauses.
+    void add_inserts(std::vector<RECT> &quotations) const
+    {
+        constexpr int HIGHEST = 3; // inches
+        for (const Alley &above : c_.alleys)
+            for (const Alley &below : c_.alleys) {
+                const RECT pause = {std::max(above.rect.left, below.rect.left), above.rect.bottom,
+                                    std::min(above.rect.right, below.rect.right), below.rect.top};
+                if (Empty(pause) || Height(pause) > HIGHEST * c_.yres)
+                    continue;
+                for (const RECT &insert : texts_across(pause)) {
+                    const RECT around = with_white(insert);
+                    const auto covers = [&](const RECT &r) { return Overlap(r, around); };
+                    if (std::min(insert.top - around.top, around.bottom - insert.bottom) >= words_.height() &&
+                        interrupts_columns(insert) && std::none_of(quotations.begin(), quotations.end(), covers))
+                        quotations.push_back(around);
+                }
+            }
+    }
+
+    // Of the words on both sides of a strip, those that stand no farther apart than in a text.
+    std::vector<RECT> texts_across(const RECT &strip) const
+    {
+        constexpr int LOWEST = 3; // heights of a word: three lines
+        const int middle = (strip.left + strip.right) / 2, height = words_.height();
+        std::vector<RECT> texts;
+        words_.each_between(strip.top, strip.bottom, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            const RECT next = word.behind >= 0 ? words_[word.behind].rect : r;
+            const bool goesOn = next.right > middle && next.left - r.right <= height;
+            if (r.left > middle || (r.right <= middle && !goesOn))
+                return true;
+            const RECT line = line_of(word);
+            if (texts.empty() || line.top - texts.back().bottom > height)
+                texts.push_back(line);
+            else
+                texts.back() = Hull(texts.back(), line);
+            return true;
+        });
+        std::erase_if(texts, [&](const RECT &text) {
+            return Height(text) < LOWEST * height || is_large(UsualHeight(words_.in(text)));
+        });
+        for (RECT &text : texts)
+            text = with_last_line(text);
+        return texts;
+    }
+
+    RECT line_of(const PageWord &word) const
+    {
+        RECT line = word.rect;
+        for (const auto next : {&PageWord::before, &PageWord::behind})
+            for (int n = word.*next; n >= 0; n = words_[n].*next) {
+                const RECT &r = words_[n].rect;
+                if (std::max(r.left - line.right, line.left - r.right) > words_.height())
+                    break;
+                line = Hull(line, r);
+            }
+        return line;
     }
 
     // Two columns end above it and go on below it, and one of them beside it.

@@ -293,7 +293,7 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
     for (const RECT &r : texts)
         if (std::abs(r.top - top) <= level) {
             columns = Hull(columns, {r.left, headline.bottom, r.right, top});
-            beside += r.left >= headline.right && Height(r) > fifth; // what is lower is a heading itself
+            beside += r.left > headline.right - fifth && Height(r) > fifth; // what is lower is a heading itself
             left = std::min(left, int(r.left));
         }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
