@@ -320,6 +320,25 @@ TEST_CASE("a quotation between columns is found below another one, which lies wi
     CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &r) { return Contains(r, std::end(texts)[-1]); }));
 }
 
+TEST_CASE("a text in the print of the columns around it is set apart, a single line is not")
+{
+    for (const int lines : {1, 4}) {
+        DrawnPage page(2480, 3508);
+        for (const RECT &text : {RECT{200, 300, 1180, 1280},
+                                 {1300, 300, 2280, 1280},
+                                 {200, 1300, 800, 1680},
+                                 {1680, 1300, 2280, 1680},
+                                 {200, 1700, 1180, 3000},
+                                 {1300, 1700, 2280, 3000},
+                                 {860, 1400, 1620, 1380 + lines * 50}})
+            page.text(text);
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1700, 1290, 3000}}};
+        CHECK(decomp::QuotationsBetweenColumns(c).size() == (lines > 1 ? 1 : 0));
+    }
+}
+
 TEST_CASE("an alley goes on between quotations, where lines of both columns stand, and not over a single line")
 {
     for (const int lines : {1, 3}) {
