@@ -205,8 +205,8 @@ private:
     {
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
-        return is_frame(text) && 100 * common > MOST * Width(column.above) && stands_beside_text(text) &&
-               !heads_columns(column.below);
+        return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
+               stands_beside_text(text) && !heads_columns(column.below);
     }
 
     RECT pause_of(const std::vector<Column> &columns, const RECT &text) const
