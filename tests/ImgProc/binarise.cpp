@@ -7,6 +7,7 @@
 
 #include "IMG/image_calls.h"
 #include "IMG/pages.h"
+#include "ImgProc/black_white/pale_print.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"
@@ -278,6 +279,31 @@ TEST_CASE("the large pale figure of a step comes out though it stands alone")
     CImage result;
     REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
     CHECK(black_pixels(LockedPixels(&result), one) == Area(one));
+}
+
+TEST_CASE("pale print that stands alone is a figure when paper follows it, and a piece of a tint when the tint goes on")
+{
+    constexpr int WIDTH = 256, HEIGHT = 256, CELL = LocalThresholds::CELL_SIZE;
+    const RECT one = {112, 80, 128, 160}; // ends where a cell does
+    for (const auto &[nextThreshold, isFigure] : {std::pair{233, true}, {195, false}}) {
+        CAPTURE(nextThreshold);
+        std::vector<uint8_t> thresholds(WIDTH / LocalThresholds::STEP, 234);
+        std::fill_n(&thresholds[size_t(one.right / LocalThresholds::STEP)], CELL / LocalThresholds::STEP,
+                    nextThreshold);
+        PalePrint print({WIDTH, HEIGHT}, {300, 300});
+        Bitmap pale(WIDTH, HEIGHT);
+        const std::vector<uint8_t> dark(WIDTH / 8);
+        for (int y = 0; y < HEIGHT; ++y) {
+            if (y >= one.top && y < one.bottom)
+                std::fill(pale.line(y) + one.left / 8, pale.line(y) + one.right / 8, 0xFF);
+            print.take(y, {nullptr, nullptr, pale.line(y), dark.data(), thresholds.data()});
+        }
+        CImage page;
+        REQUIRE(page.Create({WIDTH, HEIGHT}, {300, 300}, 1));
+        REQUIRE(page.ClearRect(nullptr));
+        print.add_to(&page);
+        CHECK(black_pixels(LockedPixels(&page), one) == (isFigure ? Area(one) : 0));
+    }
 }
 
 // The scanner's white shows beside the sheet, and the print lies in the middle.

@@ -70,7 +70,7 @@ LineConverter::LineConverter(const LineConversion &asked)
                 if (line.pale && !pale_)
                     pale_ = std::make_unique<PalePrint>(size, resolution);
                 if (line.pale)
-                    pale_->take(y, line.pale, line.dark);
+                    pale_->take(y, line);
             });
     }
     if (conversion.progress)

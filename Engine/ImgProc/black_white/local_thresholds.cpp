@@ -240,13 +240,13 @@ void LocalThresholds::produce()
         mix_thresholds(lineInBand);
     CutLineByThresholds(bits_.data(), slot(y / CELL_SIZE % BANDS, lineInBand), width_, thresholds_.data());
     if (paleThresholds_.empty()) {
-        sink_(y, {bits_.data(), thresholds_.data(), nullptr, nullptr});
+        sink_(y, {bits_.data(), thresholds_.data(), nullptr, nullptr, nullptr});
         return;
     }
     const uint8_t *line = slot(y / CELL_SIZE % BANDS, lineInBand);
     CutLineByThresholds(paleBits_.data(), line, width_, paleThresholds_.data());
     CutLineByThresholds(darkBits_.data(), line, width_, darkThresholds_.data());
-    sink_(y, {bits_.data(), thresholds_.data(), paleBits_.data(), darkBits_.data()});
+    sink_(y, {bits_.data(), thresholds_.data(), paleBits_.data(), darkBits_.data(), paleThresholds_.data()});
 }
 
 // Pale print reaches into the cells around those that have enough of it to show.

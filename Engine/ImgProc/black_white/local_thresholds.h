@@ -18,6 +18,9 @@
 
 class LocalThresholds {
 public:
+    static constexpr int CELL_SIZE = 64; // pixels and lines
+    static constexpr int STEP = 8;       // pixels and lines that share a threshold
+
     struct Rules : RatingRules {
         int hint = 128;                    // the threshold of a page that begins without any contrast
         bool palePrint = false;            // also cut the page for print that is paler than the rest
@@ -27,6 +30,7 @@ public:
         const uint8_t *bits;        // packed pixels
         const uint8_t *thresholds;  // one for every eight pixels
         const uint8_t *pale, *dark; // cut twice more, as PalePrint takes it; null where there is no pale print
+        const uint8_t *paleThresholds;
     };
     using Sink = std::function<void(int y, const CutLine &line)>;
 
@@ -78,8 +82,6 @@ private:
     void mix_thresholds(int lineInBand);
     void find_pale_cells();
 
-    static constexpr int CELL_SIZE = 64;           // pixels and lines
-    static constexpr int STEP = 8;                 // pixels and lines that share a threshold
     static constexpr int STEPS = CELL_SIZE / STEP; // in a cell
     static constexpr int BANDS = 3;
     static constexpr int FEWEST_FAINT = 8;

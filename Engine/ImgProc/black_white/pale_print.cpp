@@ -14,6 +14,7 @@ namespace {
 
 constexpr int ROUNDS = 2;       // down and up; letters are no mazes
 constexpr int LEAST_IN_ROW = 2; // letters
+constexpr int CELL = LocalThresholds::CELL_SIZE;
 
 // All pixels of `ink` in runs that the seeds touch.
 uint64_t spread_along(uint64_t seeds, uint64_t ink)
@@ -44,7 +45,9 @@ public:
         return 1;
     }
 
-    std::vector<RECT> find()
+    // A figure as large as the number of a step may stand alone, unless it is a piece of something larger.
+    template <class IsPiece>
+    std::vector<RECT> find(IsPiece isPiece)
     {
         std::sort(letters_.begin(), letters_.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
         struct Row {
@@ -56,8 +59,8 @@ public:
         std::vector<RECT> rows;
         const auto close = [&](const Row &row) {
             const int height = Height(row.box), width = Width(row.box);
-            const bool isFigure = height >= figure_ && width <= height; // as the number of a step
-            if (row.count >= LEAST_IN_ROW || width > 3 * height || isFigure)
+            const bool hasSizeOfFigure = height >= figure_ && width <= height;
+            if (row.count >= LEAST_IN_ROW || width > 3 * height || (hasSizeOfFigure && !isPiece(row.box)))
                 rows.push_back(Widened(row.box, height / 2, height / 3));
         };
         for (const RECT &letter : letters_) {
@@ -87,7 +90,7 @@ public:
     }
 
 private:
-    const int least_, most_, figure_; // heights; a figure may stand alone
+    const int least_, most_, figure_; // heights
     std::vector<RECT> letters_;
 };
 
@@ -95,17 +98,19 @@ private:
 
 PalePrint::PalePrint(SIZE size, SIZE resolution)
     : pale_(check(ImageNew())), bytes_((size.cx + 7) / 8), words_((size.cx + 63) / 64), pitch_(words_ + 2),
-      dark_(size_t(pitch_) * size_t(size.cy + 2))
+      dark_(size_t(pitch_) * size_t(size.cy + 2)), thresholds_(size_t(words_) * size_t(size.cy / CELL + 1))
 {
     check(pale_->Create(size, resolution, 1));
     check(pale_->ClearRect(nullptr));
 }
 
-void PalePrint::take(int y, const uint8_t *pale, const uint8_t *dark)
+void PalePrint::take(int y, const LocalThresholds::CutLine &line)
 {
-    std::copy_n(pale, bytes_, pale_->GetLineAddress(y));
-    for (int i = 0; i < words_; ++i)
-        dark_line(y)[i] = load_word(dark + 8 * i, bytes_ - 8 * i);
+    std::copy_n(line.pale, bytes_, pale_->GetLineAddress(y));
+    for (int i = 0; i < words_; ++i) {
+        dark_line(y)[i] = load_word(line.dark + 8 * i, bytes_ - 8 * i);
+        thresholds_[size_t(y / CELL * words_ + i)] = line.paleThresholds[i * CELL / LocalThresholds::STEP];
+    }
 }
 
 // Black ink goes on in everything that hangs together with it.
@@ -146,6 +151,28 @@ bool PalePrint::take_out_black()
     return rest;
 }
 
+// The edge of a tint and a large pale shape behind the text come out in pieces: they end straight where the next cell has
+// a lower threshold, though the page goes on as dark. Beside a figure there is paper, and the thresholds are alike.
+bool PalePrint::is_piece(const BitmapView &pale, const RECT &box) const
+{
+    constexpr int ALIKE = 4; // levels
+    const auto is_ink = [&](int x, int y) { return pale.line(y)[x / 8] & 0x80 >> x % 8; };
+    const auto threshold = [&](int x, int y) { return thresholds_[size_t(y / CELL * words_ + x / CELL)]; };
+    const auto is_cut = [&](int x, int y, int nextX, int nextY) {
+        const int fall = threshold(x, y) - threshold(nextX, nextY);
+        return bool(is_ink(x, y)) != bool(is_ink(nextX, nextY)) && (is_ink(x, y) ? fall : -fall) > ALIKE;
+    };
+    const auto first_border = [](int from) { return std::max(1, (from + CELL - 1) / CELL) * CELL; };
+    int cut = 0;
+    for (int x = first_border(box.left); x <= std::min(box.right, pale.width - 1); x += CELL)
+        for (int y = box.top; y < box.bottom; ++y)
+            cut += is_cut(x - 1, y, x, y);
+    for (int y = first_border(box.top); y <= std::min(box.bottom, pale.height - 1); y += CELL)
+        for (int x = box.left; x < box.right; ++x)
+            cut += is_cut(x, y - 1, x, y);
+    return 4 * cut > Height(box);
+}
+
 void PalePrint::add_to(CImage *page)
 {
     if (!take_out_black())
@@ -153,7 +180,7 @@ void PalePrint::add_to(CImage *page)
     Rows rows(page->YRes());
     check(ImageSegmentation(pale_.get(), nullptr, Rows::visit, &rows));
     const LockedPixels to(page), from(pale_.get());
-    for (const RECT &row : rows.find()) {
+    for (const RECT &row : rows.find([&](const RECT &box) { return is_piece(from, box); })) {
         const int first = std::max(0, row.left / 8), end = std::min(bytes_, (row.right + 7) / 8);
         for (int y = std::max(0, row.top); y < std::min(to.height, row.bottom); ++y)
             for (int i = first; i < end; ++i)
