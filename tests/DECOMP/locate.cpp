@@ -869,6 +869,27 @@ TEST_CASE("dates at the right margin are read with their entries, where other en
     }
 }
 
+TEST_CASE("white between columns ends beside a few labels and their values, and goes on between names and figures")
+{
+    for (const bool labels : {true, false}) {
+        CAPTURE(labels);
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < 5; ++row) {
+            const int y = 300 + (labels ? 62 : 120) * row, shorter = 22 * (row * 2 % 5);
+            page.text({labels ? 290 + shorter : 180, y, labels ? 400 : 400 - 2 * shorter, y + 30});
+            page.text({labels ? 500 : 500 + 22 * (row % 3), y, labels ? 680 + 52 * (row % 3) : 606, y + 30});
+        }
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        c.alleys = {{{400, 300, 500, 3000}, 30}};
+        decomp::DecideColumnPairs(c);
+        REQUIRE(c.readAcross.size() == 1);
+        REQUIRE(c.alleys.size() == 1);
+        CHECK((c.alleys[0].rect.top > 300) == labels);
+    }
+}
+
 TEST_CASE("two parties with the same labels are read one after the other, cells of a table are not")
 {
     for (const bool same : {true, false}) {

@@ -322,17 +322,18 @@ bool make_label_rows(const std::vector<RECT> &labelRows, const ColumnPair &pair)
     });
 }
 
-// Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few rows it
-// goes on above and below them.
-void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap)
+// Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few labels
+// and their values it goes on above and below them. Other rows as few as these are parted by it: two lists side by side.
+void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap, bool areLabels)
 {
     std::vector<Alley> alleys;
     for (Alley &alley : c.alleys) {
         const RECT whole = alley.rect;
         const int common = Height(Intersect(whole, rows));
-        if (!OverlapAcross(whole, gap) || common <= 0) {
+        const bool areFew = 2 * common <= Height(whole);
+        if (!OverlapAcross(whole, gap) || common <= 0 || (areFew && !areLabels)) {
             alleys.push_back(alley);
-        } else if (2 * common <= Height(whole)) {
+        } else if (areFew) {
             for (const auto &[top, bottom] : {std::pair(whole.top, rows.top), std::pair(rows.bottom, whole.bottom)})
                 if (bottom - top > c.words.height()) {
                     alley.rect = {whole.left, top, whole.right, bottom};
@@ -363,14 +364,14 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool rows = pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
-                          (pair.across > -SURE && (meet_at_gap(c, pair) || AreRightNotes(c, pair.left, pair.right) ||
-                                                   make_label_rows(labelRows, pair)));
+        const bool labels = pair.across > -SURE && (meet_at_gap(c, pair) || make_label_rows(labelRows, pair));
+        const bool rows = labels || pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
+                          (pair.across > -SURE && AreRightNotes(c, pair.left, pair.right));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
         } else if (rows && !c.words.any_in(gap) && (pair.across > SURE || !HeadsText(c, pair.left, pair.right))) {
             add_rows(c.readAcross, all);
-            take_out_of_alleys(c, all, gap);
+            take_out_of_alleys(c, all, gap, labels);
         } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair) ||
                    stands_beside_rows(c.pairs, pair)) {
             apart.push_back(pair);
