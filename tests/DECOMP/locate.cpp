@@ -273,13 +273,19 @@ TEST_CASE("columns go on behind pictures, with captions or in one column, and en
         RECT picture;
         std::vector<RECT> texts; // beside the columns
         size_t found;
+        bool isTable = false;
     } const cases[] = {
         {"with a caption", {200, 1340, 2280, 1600}, {{250, 1610, 2230, 1640}}, 1},
         {"a single line below it", {200, 1340, 2280, 1640}, {{600, 1700, 800, 1730}}, 1},
         {"in one column", {200, 1340, 1180, 1640}, {{1300, 1300, 2280, 1730}}, 1},
+        {"a table in one column", {200, 1340, 1180, 1640}, {{1300, 1300, 2280, 1730}}, 0, true},
+        {"a wide line close above single ones",
+         {200, 3100, 2280, 3200},
+         {{200, 1310, 1500, 1340}, {200, 1355, 1150, 1385}, {1300, 1355, 2280, 1740}},
+         1},
         {"above a headline", {200, 1340, 1180, 1600}, {{1300, 1300, 2280, 1600}, {200, 1660, 1000, 1720}}, 0},
     };
-    for (const auto &[what, picture, texts, found] : cases) {
+    for (const auto &[what, picture, texts, found, isTable] : cases) {
         CAPTURE(what);
         DrawnPage page(2480, 3508);
         std::vector<RECT> all = {
@@ -295,6 +301,11 @@ TEST_CASE("columns go on behind pictures, with captions or in one column, and en
         decomp::Block &b = blocks.emplace_back();
         b.rect = picture;
         b.type = decomp::PICTURE;
+        if (isTable) {
+            decomp::Block &table = blocks.emplace_back();
+            table.rect = picture;
+            table.type = decomp::TABLE;
+        }
         PageContext c(page);
         c.words = decomp::WordsOfPage(c);
         CHECK(decomp::FindInterruptions(c, blocks).size() == found);

@@ -27,6 +27,9 @@ public:
         for (const Block &b : blocks)
             if (IsTextLike(b) && Height(b.rect) > c.unit / SPECK && !lines_of(b.rect).empty()) // no edge of a tint
                 texts_.push_back(b.rect);
+        for (const Block &b : blocks)
+            if (b.type == TABLE)
+                tables_.push_back(b.rect);
         for (const RECT &panel : TurnedAreas(c))
             add_frame(panel, false);
         for (const RuleBox &box : c.boxes)
@@ -132,13 +135,21 @@ private:
                 const int white = std::max(column.top - line.bottom, line.top - column.bottom);
                 if (a != b && Height(line) < 2 * height && 100 * white < APART * height &&
                     line.left > column.left - near_ && line.right < column.right + near_ && !is_frame(line) &&
-                    !is_frame(column) && !is_large(line)) {
+                    !is_frame(column) && !is_large(line) && !meets_others(line, column)) {
                     texts_[b] = Hull(line, column);
                     texts_.erase(texts_.begin() + ptrdiff_t(a));
                     a = size_t(-1);
                     break;
                 }
             }
+    }
+
+    // Together they would reach into a third text: one of them is a line across the columns, or stands behind it.
+    bool meets_others(const RECT &a, const RECT &b) const
+    {
+        return std::any_of(texts_.begin(), texts_.end(), [all = Hull(a, b), &a, &b](const RECT &r) {
+            return Overlap(r, all) && !Overlap(r, a) && !Overlap(r, b);
+        });
     }
 
     // A paragraph in the print of the page with nothing beside it: what stands side by side above it has ended. Notes on a
@@ -173,7 +184,7 @@ private:
     bool heads_columns(const RECT &text) const { return !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)); }
 
     // Empty unless all columns that a text stands in the way of go on, two at least. A picture or a box may fill a single one of
-    // several.
+    // several; a table there is read where it stands.
     RECT pause_at(const RECT &text) const
     {
         constexpr int FEWEST_COLUMNS = 2;
@@ -206,7 +217,12 @@ private:
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
         return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
-               stands_beside_text(text) && !heads_columns(column.below);
+               stands_beside_text(text) && !holds_table(text) && !heads_columns(column.below);
+    }
+
+    bool holds_table(const RECT &frame) const
+    {
+        return std::any_of(tables_.begin(), tables_.end(), [&](const RECT &table) { return Overlap(table, frame); });
     }
 
     RECT pause_of(const std::vector<Column> &columns, const RECT &text) const
@@ -299,6 +315,7 @@ private:
     const Context &c_;
     const int near_;                   // a tenth of an inch
     std::vector<RECT> texts_, frames_; // frames are among the texts
+    std::vector<RECT> tables_;
 };
 
 } // namespace
