@@ -483,6 +483,25 @@ TEST_CASE("a column of contents is one text from its first chapter on, prices ar
     }
 }
 
+TEST_CASE("chapters far before their titles and pages behind the numbers of their sections belong to the contents")
+{
+    DrawnPage page(2480, 3508);
+    PageContext c(page);
+    std::vector<RECT> words;
+    for (int y = 400; y < 1000; y += 50) {
+        words.insert(words.end(), {{200, y, 220, y + 30}, {400, y, 800, y + 30}, {1300, y, 1340, y + 30}});
+        words.insert(words.end(),
+                     {{1450, y, 1484, y + 30}, {1480, y, 1500, y + 30}}); // figures that lean over each other
+        for (int x = 820; x < 1280; x += 20)
+            page.fill({x, y + 26, x + 4, y + 30});
+    }
+    c.words = decomp::PageWords(std::move(words));
+    c.gaps = decomp::PageGaps(c);
+    c.contents = decomp::ColumnsOfEntries(c);
+    REQUIRE(c.contents.size() == 1);
+    CHECK(SameRect(c.contents[0], {200, 400, 1500, 980}));
+}
+
 TEST_CASE("a small list leaves the page together with its frame")
 {
     DrawnPage page(2480, 3508);

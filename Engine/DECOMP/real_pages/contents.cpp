@@ -27,12 +27,14 @@ public:
             const auto column = std::find_if(found.begin(), found.end(),
                                              [&](const Numbers &numbers) { return goes_on(numbers.rect, word); });
             if (column == found.end())
-                found.push_back({words_[word].rect, {word}});
+                found.push_back({number_at(word), {word}});
             else
-                column->add(words_[word].rect, word);
+                column->add(number_at(word), word);
         }
-        for (Numbers &column : found)
+        for (Numbers &column : found) {
             add_numbers_without_dots(column);
+            take_in_numbers_behind(column);
+        }
         RECT all{};
         std::vector<Numbers> whole;
         for (const Numbers &column : found)
@@ -112,6 +114,18 @@ private:
                3 * std::ssize(steps);
     }
 
+    // Figures that touch each other's room may have been taken for words of their own.
+    RECT number_at(int word) const
+    {
+        RECT number = words_[word].rect;
+        words_.each_between(number.top + height_ / 3, number.bottom - height_ / 3, [&](const PageWord &next) {
+            if (next.rect.left > number.left && next.rect.left < number.right)
+                number = Bounds(number, next.rect);
+            return true;
+        });
+        return number;
+    }
+
     bool ends_at(const RECT &word, const RECT &numbers) const { return Near(word.right, numbers.right, near_); }
     int white_before(const PageWord &word) const
     {
@@ -130,7 +144,7 @@ private:
         constexpr int FARTHEST = 30;  // heights of a letter
         constexpr int HEADING = 150;  // hundredths of a letter's height
         constexpr int FULL_LINES = 3; // one after the other; a long title has one or two
-        const RECT &r = words_[next].rect;
+        const RECT r = number_at(next);
         const int edge = std::max(numbers.right, r.right), start = start_of(next);
         if (!ends_at(r, numbers) || r.top - numbers.bottom > FARTHEST * height_ ||
             std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
@@ -171,6 +185,28 @@ private:
         }
     }
 
+    // Sections and their pages may stand behind each other. The first ones are next to the titles.
+    void take_in_numbers_behind(Numbers &column) const
+    {
+        constexpr int LONGEST = 4, MOST = 80; // heights of a letter, hundredths of the entries
+        RECT behind{};
+        int count = 0;
+        for (const int first : column.words) {
+            const int next = words_[first].behind;
+            if (next < 0)
+                continue;
+            const RECT number = number_at(next);
+            const int beyond = words_[next].behind;
+            if ((beyond < 0 || words_[beyond].rect.left < number.right) && Width(number) < LONGEST * height_ &&
+                (Empty(behind) || ends_at(number, behind))) {
+                behind = Hull(behind, number);
+                ++count;
+            }
+        }
+        if (100 * count >= MOST * std::ssize(column.words))
+            column.rect = Hull(column.rect, behind);
+    }
+
     void end_lines_at(const RECT &numbers)
     {
         words_.each_between(numbers.top, numbers.bottom, [&](const PageWord &word) {
@@ -191,7 +227,7 @@ private:
                 limit = std::max(limit, int(other.rect.right));
         for (const int number : column.words) // the dots of a second line lead from the column before
             if (const int title = words_[number].before; title >= 0 && words_[title].rect.left > limit)
-                all.left = std::min(all.left, words_[title].rect.left);
+                all.left = std::min(all.left, start_of_entry(title, limit));
         for (int before = 0; before != all.left;) {
             before = all.left;
             words_.each_between(all.top, all.bottom, [&](const PageWord &word) {
@@ -202,6 +238,20 @@ private:
             });
         }
         return with_lines_above(all);
+    }
+
+    // The number of a chapter may stand far before its title, and begins the line.
+    int start_of_entry(int title, int limit) const
+    {
+        constexpr int LONGEST = 4, FARTHEST = 8; // heights of a letter
+        const PageWords::Line line = words_.line_before(title, ends_);
+        if (line.beyond >= 0) {
+            const RECT &number = words_[line.beyond].rect;
+            if (words_[line.beyond].before < 0 && number.left > limit && Width(number) < LONGEST * height_ &&
+                line.rect.left - number.right < FARTHEST * height_)
+                return number.left;
+        }
+        return words_[title].rect.left;
     }
 
     // An entry of several lines has its number on the last one.
