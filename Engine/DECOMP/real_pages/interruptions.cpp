@@ -212,12 +212,13 @@ private:
         return columns.empty() ? text : pause_of(columns, text);
     }
 
+    // Behind a whole sentence it is read where it stands, as the examples of a manual are.
     bool fills_one_of_several(const RECT &text, const Column &column) const
     {
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
         return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
-               stands_beside_text(text) && !holds_table(text) && !heads_columns(column.below);
+               ends_full(column) && stands_beside_text(text) && !holds_table(text) && !heads_columns(column.below);
     }
 
     bool holds_table(const RECT &frame) const
