@@ -449,7 +449,8 @@ TEST_CASE("columns of words are texts or a table")
         {130, 620, 550, 630, 490}, {160, 530, 640, 656, 250}, {140, 610, 653, 540}};
     for (const Columns &k : {Columns{"short paragraphs under headings", paragraphs, 46, ColumnKind::Texts},
                              Columns{"the same with the room of rows", paragraphs, 90, ColumnKind::Table},
-                             Columns{"labels and values", {{150, 120, 200}, {420, 340, 280}}, 63, ColumnKind::Table}}) {
+                             Columns{"labels and values", {{150, 120, 200}, {420, 340, 280}}, 63, ColumnKind::Table},
+                             Columns{"one that lost its rows", {{}, {420, 340}}, 63, ColumnKind::Table}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         PageContext c(page);

@@ -408,7 +408,8 @@ bool HeadsText(const Context &c, const Column &heading, const Column &text)
 
 ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)
 {
-    return columns.size() < 2 ? ColumnKind::Table : Columns(c, columns).kind();
+    const bool hasEmpty = std::any_of(columns.begin(), columns.end(), [](const Column &k) { return k.lines.empty(); });
+    return columns.size() < 2 || hasEmpty ? ColumnKind::Table : Columns(c, columns).kind();
 }
 
 } // namespace decomp
