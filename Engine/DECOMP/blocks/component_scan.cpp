@@ -107,7 +107,7 @@ public:
     {
     }
 
-    void run();
+    std::vector<RECT> run(); // answers the boxes of diagrams
 
 private:
     int across(int part) const { return c_.unit / (part * c_.reduceX); }
@@ -140,12 +140,13 @@ private:
     const int ux_, uy_; // an inch in reduced pixels
     const int smallArea_;
     bool pictures_ = false; // there are some to join
+    std::vector<RECT> boxes_;
 
     RECT lastSpeck_{}; // not yet known to stay
     bool lastSpeckPaired_ = false;
 };
 
-void Scan::run()
+std::vector<RECT> Scan::run()
 {
     c_.contentLeft = page_.width();
     for (const Component &component : FindComponents(page_)) {
@@ -160,6 +161,7 @@ void Scan::run()
     if (!lastSpeckPaired_)
         clear(lastSpeck_);
     c_.contentLeft *= c_.reduceX;
+    return std::move(boxes_);
 }
 
 void Scan::classify(const Component &component)
@@ -447,11 +449,8 @@ void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
             Erase(page_, hole.runs);
     } else if (4 * enclosed.inkInside > component.ink || (w > page_.width() * 3 / 4 && h > page_.height() * 3 / 4)) {
         erase(component, enclosed); // something around text: boxes with arrows between them
-        std::vector<RECT> boxes;
         for (const Hole &hole : enclosed.holes)
-            boxes.push_back(ToPage(c_, hole.box));
-        for (const Alley &alley : AlleysBetweenBoxes(c_, std::move(boxes)))
-            AddAlley(c_.alleys, alley);
+            boxes_.push_back(ToPage(c_, hole.box));
     }
 }
 
@@ -465,15 +464,16 @@ void Scan::erase(const Component &component, const Enclosed &enclosed)
 
 } // namespace
 
-void ScanComponents(Context &c, ReducedBitmap &page)
+std::vector<RECT> ScanComponents(Context &c, ReducedBitmap &page)
 {
-    Scan(c, page).run();
+    std::vector<RECT> boxes = Scan(c, page).run();
     MergeNoiseRows(c);
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         const RECT &r = c.blocks[i].rect;
         ClearRect(page, {r.left / c.reduceX, r.top / c.reduceY, r.right / c.reduceX, r.bottom / c.reduceY});
     }
     c.firstWorking = c.blockCount;
+    return boxes;
 }
 
 } // namespace decomp

@@ -367,7 +367,8 @@ bool SegmentReducedImage(Context &c)
     ClearDarkEdges(c, page);
     clear_tables_and_outside(c, page);
     take_photographs(c, page);
-    ScanComponents(c, page);
+    for (const Alley &alley : AlleysBetweenBoxes(c, ScanComponents(c, page)))
+        AddAlley(c.alleys, alley);
     ReportDecompProgress(c);
 
     clear_line_blocks(c, page, 1);

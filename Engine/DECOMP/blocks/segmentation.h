@@ -12,7 +12,8 @@ bool SegmentReducedImage(Context &);
 // ---- inside ----
 
 // Takes what is no text out of the bitmap and makes rules, boxes, tables and pictures of it (component_scan.cpp).
-void ScanComponents(Context &, ReducedBitmap &page);
+// Answers the boxes of diagrams, which stay for their texts.
+std::vector<RECT> ScanComponents(Context &, ReducedBitmap &page);
 
 // Straight edges of a component become rules, four of them a picture. True when there was a picture
 // (outline_rules.cpp). page may hold other components too.

@@ -393,8 +393,8 @@ bool HeadsText(const Context &c, const Column &heading, const Column &text)
         SHORTER * Width(heading.rect) > Width(text.rect) || Width(heading.rect) < WORD * text.line_height() ||
         text.rect.left - heading.rect.right < LEAST_WHITE * text.line_height())
         return false;
-    Words
-        middle; // lines of the text that go on from the one above, beside the second line of the heading and those below
+    // Lines of the text that go on from the one above, beside the second line of the heading and those below.
+    Words middle;
     for (auto line = heading.lines.begin() + 1; line != heading.lines.end(); ++line) {
         const auto beside =
             std::find_if(text.lines.begin(), text.lines.end(), [&](const RECT &r) { return StandLevel(r, *line); });

@@ -630,22 +630,22 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
         return;
     for (const int white : {photograph ? levels.paper() : 0, levels.white()})
         if (white)
-            add_light_titles(source, page, enhancement, white);
-    if (levels.white() &&
-        levels.white_of_negative()) { // black titles hang together with the dark parts of a photograph
+            add_light_titles(find_light_titles(source, page->Size(), enhancement, white), page,
+                             [&](const DarkGround &title) { return shows_print(page, title); });
+    // Black titles hang together with the dark parts of a photograph.
+    if (levels.white() && levels.white_of_negative()) {
         CImage negative;
         check(negative.ConvertImageArea(source, 8, nullptr));
         check(negative.InvertRect(nullptr));
-        add_light_titles(&negative, page, enhancement, levels.white_of_negative(), true);
+        add_light_titles(find_light_titles(&negative, page->Size(), enhancement, levels.white_of_negative()), page,
+                         [&](const DarkGround &title) { return stands_on_paper(&negative, page, title.box); });
     }
 }
 
-void DarkBoxes::add_light_titles(CImage *source, CImage *page, int32_t enhancement, int white, bool isNegative)
+template <class IsNone>
+void DarkBoxes::add_light_titles(std::vector<DarkGround> titles, const CImage *page, IsNone is_none)
 {
-    std::vector<DarkGround> titles = find_light_titles(source, page->Size(), enhancement, white);
-    std::erase_if(titles, [&](const DarkGround &title) {
-        return isNegative ? stands_on_paper(source, page, title.box) : shows_print(page, title);
-    });
+    std::erase_if(titles, is_none);
     std::erase_if(grounds_, [&](const DarkGround &ground) { return is_photograph(ground, titles, page->YRes()); });
     for (DarkGround &title : titles)
         add_title(std::move(title));

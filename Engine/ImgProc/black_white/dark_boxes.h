@@ -22,7 +22,8 @@ public:
 
 private:
     void take(DarkGround &&ground);
-    void add_light_titles(CImage *source, CImage *page, int32_t enhancement, int white, bool isNegative = false);
+    template <class IsNone>
+    void add_light_titles(std::vector<DarkGround> titles, const CImage *page, IsNone is_none);
     void add_title(DarkGround &&title);
     // Of a page in black and white, and the page as it is read.
     void add_titles(CImage *cut, CImage *page);
