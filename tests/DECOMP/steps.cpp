@@ -505,7 +505,7 @@ TEST_CASE("lines to write on join the words of a row, underlines do not")
 TEST_CASE("lines around addresses do not cut a table whose rows are known")
 {
     DrawnPage page(2480, 3508);
-    for (int y = 400; y < 1300; y += 60)
+    for (int y = 400; y < 1300; y += y == 820 ? 180 : 60)
         for (const int x : {220, 900, 1700})
             page.text({x, y, x + 150, y + 30});
     for (const bool known : {false, true}) {

@@ -84,16 +84,15 @@ private:
     }
 
     struct Rows {
-        PageRows rows;             // with those close above and below
+        PageRows rows;             // with those above and below
         size_t first = 0, end = 0; // between the lines
         int step = 0;              // usual room between two rows
     };
 
     Rows rows_of(const RECT &area) const
     {
-        const int around = c_.yres / 2;
         Rows found;
-        found.rows = c_.words.rows_of(c_.words.in(Widened(area, overhang(), around)));
+        found.rows = c_.words.rows_of(c_.words.in({area.left - overhang(), 0, area.right + overhang(), c_.pageHeight}));
         for (size_t r = 0; r < found.rows.count(); ++r) {
             found.first += found.rows.middle(r) < area.top;
             found.end += found.rows.middle(r) < area.bottom;
@@ -131,6 +130,20 @@ private:
                all.rows.white_above(r) > NEARER * all.rows.white_above(r + 1);
     }
 
+    // As contents have them around their links: a line of words in each, and nothing between two.
+    static bool are_frames(const std::vector<RECT> &stack, const Rows &all)
+    {
+        for (size_t i = 0; i + 1 < stack.size(); ++i) {
+            const auto between = std::count_if(all.rows.begin(), all.rows.end(), [&](const Row &row) {
+                const int middle = (row.rect.top + row.rect.bottom) / 2;
+                return middle > stack[i].top && middle < stack[i + 1].top;
+            });
+            if (between != (i + 1) % 2)
+                return false;
+        }
+        return stack.size() % 2 == 0;
+    }
+
     // Another table may begin below, with its title and other columns.
     void add(const std::vector<RECT> &stack)
     {
@@ -157,7 +170,7 @@ private:
                 return;
             }
         }
-        if (!AlleyAcross(c_, area) && is_table(all, area) && !cuts_known_rows(area))
+        if (!AlleyAcross(c_, area) && !are_frames(stack, all) && is_table(all, area) && !cuts_known_rows(area))
             tables_.push_back(area);
     }
 
@@ -218,7 +231,7 @@ private:
     }
 
     // Above or below the lines, as far as rows stand close to each other and leave the gaps free; the last has several
-    // fields. Words over a paragraph that begins there are nearer to it.
+    // fields. Words over a paragraph that begins there are nearer to it, unless they fill the columns as a head does.
     size_t end_of_table(const Rows &all, const std::vector<Span> &gaps, const RECT &area, bool below) const
     {
         constexpr int LETTERS = 2; // heights of a letter that rows may stand apart
@@ -227,6 +240,10 @@ private:
         const size_t start = below ? all.end : all.first, count = below ? rows.count() - start : start;
         const auto row = [&](size_t i) -> const Row & { return rows[below ? start + i : start - 1 - i]; };
         const auto fits = [&](size_t i) { return 2 * FreeOf(gaps, row(i).fields, 1).size() >= gaps.size(); };
+        const auto leaves_free = [&](size_t i) { return FreeOf(gaps, row(i).fields, 1).size() == gaps.size(); };
+        const auto fills = [&](size_t i) {
+            return gaps.size() > 1 && row(i).fields.size() >= gaps.size() && leaves_free(i);
+        };
         const auto room = [&](size_t i) { // between a row and what lies before it
             const int edge = i       ? (below ? row(i - 1).rect.bottom : row(i - 1).rect.top)
                              : below ? area.bottom
@@ -234,9 +251,13 @@ private:
             return below ? row(i).rect.top - edge : edge - row(i).rect.bottom;
         };
         const int most = std::max(LETTERS * c_.words.height(), all.step * STEPS / 100);
+        const auto leads_to_other_table = [&](size_t i) { // a heading
+            return row(i).fields.size() == 1 && row(i).fields[0].left < gaps[0].left && i + 1 < count &&
+                   !leaves_free(i + 1);
+        };
         size_t taken = 0;
-        for (size_t i = 0; i < count && room(i) < most && fits(i); ++i)
-            if (row(i).fields.size() > 1 && (i + 1 == count || fits(i + 1) || room(i + 1) >= room(i)))
+        for (size_t i = 0; i < count && room(i) < most && fits(i) && !leads_to_other_table(i); ++i)
+            if (row(i).fields.size() > 1 && (i + 1 == count || fits(i + 1) || room(i + 1) >= room(i) || fills(i)))
                 taken = i + 1;
         return below ? start + taken : start - taken;
     }

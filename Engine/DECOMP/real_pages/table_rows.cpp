@@ -52,6 +52,11 @@ struct Line {
         return repeats() || across || !std::includes(above.begin(), above.end(), columns.begin(), columns.end());
     }
     bool is_name() const { return columns.size() == 1 && columns.contains(0); }
+    bool is_below_head() const // that has no word for the names
+    {
+        return above.size() > 1 && !above.contains(0) && columns.contains(0) &&
+               std::includes(columns.begin(), columns.end(), above.begin(), above.end());
+    }
     bool is_inner() const { return columns.size() == 1 && !columns.contains(0); }
 };
 
@@ -69,6 +74,7 @@ public:
         constexpr int MOST_ROWS = 11;      // tenths of the lines
         int32_t rows = 1;
         table_.GetNumRows(rows);
+        openRow_ = find_open_row();
         if (is_grid(rows) || is_form() || are_boxes(rows))
             return;
         find_lines(rows >= MANY_RULED_ROWS ? 0 : end_of_head());
@@ -92,7 +98,28 @@ private:
         constexpr int FEWEST_ROWS = 4, FEWEST_COLUMNS = 2;
         int32_t columns = 1;
         table_.GetNumColumns(columns);
-        return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns;
+        return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns &&
+               openRow_ < 0;
+    }
+
+    // The top of what lies below the last line, when that is much higher than any row between two; else -1. The lines part no
+    // rows there.
+    int find_open_row() const
+    {
+        constexpr int HIGHER = 2; // times
+        const int bottom = Height(b_.rect), near = c_.yres / 10;
+        int highest = 0, top = bottom;
+        for (const CELL_INFO &cell : table_.Cells())
+            if (cell.rect.bottom < bottom)
+                highest = std::max(highest, int(Height(cell.rect)));
+            else
+                top = std::min(top, int(cell.rect.top));
+        const bool closed =
+            std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
+                return Near(rule.y, b_.rect.bottom, near) && 2 * rule.length > Width(b_.rect) &&
+                       rule.x < b_.rect.right && rule.x + rule.length > b_.rect.left;
+            });
+        return !closed && highest && bottom - top > HIGHER * highest ? top : -1;
     }
 
     // A few boxes side by side, such as sender and receiver: an address stands in each, and below a head would be a list, which
@@ -259,6 +286,8 @@ private:
         return -1;
     }
 
+    bool stands_below_lines(const Line &line) const { return openRow_ >= 0 && ruled_row_of(line) == openRow_; }
+
     // Letters that reach below the line make a step longer or shorter by a tenth. Lines in the same columns below lines in the
     // same columns stand alike.
     void even_steps()
@@ -294,8 +323,8 @@ private:
             if (line.ruled)
                 return false;
             const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
-            if (ruled)
-                return line.is_name() || !apart;
+            if (ruled && !stands_below_lines(line))
+                return line.is_name() || (!apart && !(line.is_below_head() && ruled_row_of(line) == 0));
             if (line.begins_anew()) // all cells may be wrapped at once
                 return line.repeats() && (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped) ||
                                           (ofLines && closer(line, AS_INNER, ofCells)));
@@ -330,6 +359,8 @@ private:
         constexpr size_t MOST_REPEATED = 2; // fifths of the others
         size_t ruled = 0, others = 0, repeated = 0;
         for (const Line &line : lines_) {
+            if (stands_below_lines(line))
+                continue;
             ruled += line.ruled;
             others += !line.ruled;
             repeated += !line.ruled && line.repeats() && 2 * line.columns.size() > gaps_.size() + 1;
@@ -389,6 +420,7 @@ private:
     const std::vector<RECT> &words_;
     const std::vector<ColumnGap> &gaps_;
     std::vector<Line> lines_;
+    int openRow_ = -1;
 };
 
 } // namespace

@@ -325,6 +325,31 @@ bool lies_in_known_rows(const Context &c, const RECT &area)
     });
 }
 
+// Rows that are known to be read across.
+std::vector<RECT> known_lists(const Context &c)
+{
+    std::vector<RECT> lists;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; b.acrossRows && !b.passFlags && b.lineCount) {
+            lists.emplace_back();
+            for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+                lists.back() = Hull(lists.back(), c.lines[l].rect);
+        }
+    return lists;
+}
+
+// A name without a price, or a line that goes on below, ends no list.
+RECT with_lists(const std::vector<RECT> &lists, RECT area)
+{
+    for (RECT before{}; !SameRect(before, area);) {
+        before = area;
+        for (const RECT &list : lists)
+            if (Overlap(list, before))
+                area = Hull(area, list);
+    }
+    return area;
+}
+
 // True when it is known what the rows of the area are.
 bool make_table(Context &c, const RECT &area, Sure sure)
 {
@@ -369,8 +394,9 @@ bool make_table(Context &c, const RECT &area, Sure sure)
 
 void TablesFromWords(Context &c)
 {
+    const std::vector<RECT> lists = known_lists(c);
     for (const RECT &area : c.readAcross)
-        make_table(c, area, Sure::AcrossRows);
+        make_table(c, with_lists(lists, area), Sure::AcrossRows);
     const Search page(c);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))
         make_table(c, area, Sure::AcrossRows);
@@ -379,7 +405,7 @@ void TablesFromWords(Context &c)
     for (size_t i = 0; i < page.rows.count(); ++i) {
         stop_point();
         const Search::Table table = page.table_at(i);
-        if (table.end > i && make_table(c, page.area(table), table.sure))
+        if (table.end > i && make_table(c, with_lists(lists, page.area(table)), table.sure))
             i = table.end - 1;
     }
 }
