@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <doctest/doctest.h>
+#include <memory>
 #include <random>
 #include <utility>
 
@@ -317,6 +318,31 @@ TEST_CASE("a panel may cover more of a page than the paper, and its tint may com
     }
 }
 
+constexpr int STROKE = 14; // pixels: of titles whose letters are strokes of 60 lines, 40 pixels apart
+
+// As a scanner makes photographs black and white: each pixel hands on what it lost or won to those that follow.
+std::unique_ptr<CImage> in_dots(CImage &grey)
+{
+    auto page = std::make_unique<CImage>();
+    page->Create(grey.Size(), grey.Resolution(), 1);
+    std::vector<int> below(size_t(grey.Width()) + 2);
+    for (int y = 0; y < grey.Height(); ++y) {
+        std::vector<int> errors = std::exchange(below, std::vector<int>(below.size()));
+        for (int x = 0; x < grey.Width(); ++x) {
+            const int level = grey.GetLineAddress(y)[x] * 255 / 240 + errors[size_t(x) + 1] / 16;
+            const RECT pixel = {x, y, x + 1, y + 1};
+            if (level < 128)
+                page->SetRect(&pixel);
+            const int rest = std::clamp(level - (level < 128 ? 0 : 255), -128, 128);
+            errors[size_t(x) + 2] += 7 * rest;
+            below[size_t(x)] += 3 * rest;
+            below[size_t(x) + 1] += 5 * rest;
+            below[size_t(x) + 2] += rest;
+        }
+    }
+    return page;
+}
+
 TEST_CASE("a white title on a photograph is found, the shades around it are none")
 {
     for (const auto &[titled, fillsPage] : {std::pair{true, false}, {false, false}, {true, true}, {false, true}}) {
@@ -333,12 +359,15 @@ TEST_CASE("a white title on a photograph is found, the shades around it are none
         const RECT title = {300, 300, 820, 360};
         for (int x = title.left; titled && x < title.right; x += 40)
             for (int y = title.top; y < title.bottom; ++y)
-                std::fill_n(grey.GetLineAddress(y) + x, 24, uint8_t(250));
+                std::fill_n(grey.GetLineAddress(y) + x, STROKE, uint8_t(250));
         REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
         const std::vector<RECT> found = DarkBoxes(&page, &grey, IMG_RESENH_NO).all();
         REQUIRE(found.size() == size_t(titled));
-        if (titled)
-            CHECK(Contains(found[0], {title.left, title.top, 804, title.bottom}));
+        const std::unique_ptr<CImage> dots = in_dots(grey);
+        const std::vector<RECT> inDots = DarkBoxes(dots.get(), dots.get(), IMG_RESENH_NO).all();
+        REQUIRE(inDots.size() == size_t(titled));
+        for (const RECT &box : titled ? std::vector<RECT>{found[0], inDots[0]} : std::vector<RECT>())
+            CHECK(Contains(box, {title.left, title.top, 780 + STROKE, title.bottom}));
     }
 }
 
@@ -351,7 +380,7 @@ TEST_CASE("a black title is found on a photograph that fills the page, and nothi
         const RECT title = {300, 300, 820, 360};
         for (int y = 0; y < 1200; ++y)
             for (int x = 0; x < 1600; ++x) {
-                const bool isLetter = titled && Contains(title, {x, y, x, y}) && (x - title.left) % 40 < 24;
+                const bool isLetter = titled && Contains(title, {x, y, x, y}) && (x - title.left) % 40 < STROKE;
                 grey.GetLineAddress(y)[x] = uint8_t(isLetter ? 10 : 190 + 60 * std::sin(x / 60.0) * std::cos(y / 45.0));
             }
         REQUIRE(ImgConvert2BW(&grey, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page) == ZOV_OK);
@@ -360,7 +389,7 @@ TEST_CASE("a black title is found on a photograph that fills the page, and nothi
         boxes.turn(&page);
         for (int x = title.left; titled && x < title.right; x += 40) {
             CAPTURE(x);
-            CHECK(page.GetPixel(x + 12, 330) == 1);
+            CHECK(page.GetPixel(x + STROKE / 2, 330) == 1);
             CHECK(page.GetPixel(x + 32, 330) == 0);
         }
     }
@@ -370,13 +399,13 @@ TEST_CASE("a white title keeps its letters where the photograph behind it is bri
 {
     CImage grey, page;
     grey.Create({1600, 1200}, {300, 300}, 8);
-    const RECT photograph = {100, 100, 1500, 1100}, title = {300, 300, 1180, 360};
+    const RECT photograph = {100, 100, 1500, 1100}, title = {300, 300, 1164, 360};
     const int onStreak = 620; // a letter
     for (int y = 0; y < 1200; ++y)
         for (int x = 0; x < 1600; ++x) {
             const int shade = 60 + (x - photograph.left) / 7;
-            const bool isStreak = std::abs(y - 330) < 60 && std::abs(x - onStreak - 12 + (y - 330) / 2) < 6;
-            const bool isLetter = Contains(title, {x, y, x, y}) && (x - title.left) % 40 < 24;
+            const bool isStreak = std::abs(y - 330) < 60 && std::abs(x - onStreak - STROKE / 2 + (y - 330) / 2) < 6;
+            const bool isLetter = Contains(title, {x, y, x, y}) && (x - title.left) % 32 < STROKE;
             grey.GetLineAddress(y)[x] = uint8_t(!Contains(photograph, {x, y, x, y}) || isLetter ? 245
                                                 : isStreak                                      ? 240
                                                                                                 : shade);
@@ -385,10 +414,10 @@ TEST_CASE("a white title keeps its letters where the photograph behind it is bri
     const DarkBoxes boxes(&page, &grey, IMG_RESENH_NO);
     REQUIRE(boxes.all().size() == 1);
     boxes.turn(&page);
-    for (int x = title.left; x < title.right; x += 40) {
+    for (int x = title.left; x < title.right; x += 32) {
         CAPTURE(x);
-        CHECK(page.GetPixel(x + 12, 330) == 1);
-        CHECK(page.GetPixel(x + 32, 330) == 0);
+        CHECK(page.GetPixel(x + STROKE / 2, 330) == 1);
+        CHECK(page.GetPixel(x + 23, 330) == 0);
     }
 }
 

@@ -17,6 +17,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/light_titles.h"
 #include "ImgProc/black_white/line_levels.h"
 #include "ImgProc/black_white/print_lines.h"
@@ -272,6 +273,30 @@ bool shows_print(CImage *page, const DarkGround &title)
     const PrintLines black(std::move(shapes.letters));
     return 10 * black.inLines >= 9 * black.letters && black.inLines >= SURE_LINE &&
            black.inLines > lines_on(title, page->YRes()).inLines;
+}
+
+// Letters are drawn in strokes. The coins of a photograph and the dots of a screen stand in lines, too, but they are solid.
+bool is_solid(const DarkGround &title, int resolution)
+{
+    constexpr int STROKE = 26, MOST = 5; // hundredths of a letter's height, and of its ink
+    const std::unique_ptr<CImage> image = title.print.image(resolution);
+    const LockedPixels print(image.get());
+    int64_t thick = 0;
+    for (const PrintLines::Text &text : lines_on(title, resolution).texts()) {
+        const RECT &r = text.rect;
+        thick += BitPlane(print, {r.left & ~7, r.top, r.right, r.bottom}).shrunk(text.height * STROKE / 200).count();
+    }
+    return 100 * thick > MOST * title.print.count();
+}
+
+// As the dots of a coarse screen leave between them.
+bool is_small_print(const DarkGround &title, int resolution)
+{
+    constexpr int LOWEST = 12, FEWEST_LETTERS = 6; // a twelfth of an inch
+    const std::vector<PrintLines::Text> texts = lines_on(title, resolution).texts();
+    return std::none_of(texts.begin(), texts.end(), [&](const PrintLines::Text &text) {
+        return text.letters >= FEWEST_LETTERS && LOWEST * text.height > resolution;
+    });
 }
 
 // Paper has one light shade, also in colours and in shadow, and a photograph many. Black print on it needs no help.
@@ -604,6 +629,27 @@ private:
     int paper_ = 255;
 };
 
+// The greys that the dots of a black-and-white page stand for, if there are photographs on it. Null for none.
+std::unique_ptr<CImage> greys_of_dots(CImage *page)
+{
+    constexpr int GREYS_PER_INCH = 75, PIXELS_PER_SPREAD = 300; // finer dots come to a grey
+    const int dots = std::max(1, page->YRes() / GREYS_PER_INCH);
+    const SIZE size = {page->Width() / dots, page->Height() / dots};
+    CImage smaller;
+    if (size.cx == 0 || size.cy == 0 || !smaller.GetImageArea(page, nullptr, &size, IMG_STRETCH_GRAY) ||
+        !Levels(&smaller).has_photograph())
+        return nullptr;
+    const LockedPixels from(page);
+    const std::vector<uint8_t> shares = blur(from, page->Bounds(), double(page->XRes()) / PIXELS_PER_SPREAD);
+    std::unique_ptr<CImage> grey(check(ImageNew()));
+    check(grey->Create(page->Size(), page->Resolution(), 8));
+    const LockedPixels to(grey.get());
+    for (int y = 0; y < to.height; ++y)
+        std::transform(shares.data() + size_t(y) * size_t(to.width), shares.data() + size_t(y + 1) * size_t(to.width),
+                       to.line(y), [](uint8_t share) { return uint8_t(255 - 255 * share / LEVELS); });
+    return grey;
+}
+
 } // namespace
 
 DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
@@ -611,6 +657,11 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
     const bool isGrey = source && source->BitsPerPixel() >= 8;
     grounds_ = all_grounds({page, isGrey ? source : nullptr, enhancement});
     if (!isGrey) {
+        if (const std::unique_ptr<CImage> greys = greys_of_dots(source ? source : page))
+            add_light_titles(find_light_titles(greys.get(), page->Size(), IMG_RESENH_NO, 255), page,
+                             [&](const DarkGround &title) {
+                                 return is_small_print(title, page->YRes()) || shows_print(page, title);
+                             });
         add_titles(page, page);
         return;
     }
@@ -645,7 +696,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
 template <class IsNone>
 void DarkBoxes::add_light_titles(std::vector<DarkGround> titles, const CImage *page, IsNone is_none)
 {
-    std::erase_if(titles, is_none);
+    std::erase_if(titles, [&](const DarkGround &title) { return is_solid(title, page->YRes()) || is_none(title); });
     std::erase_if(grounds_, [&](const DarkGround &ground) { return is_photograph(ground, titles, page->YRes()); });
     for (DarkGround &title : titles)
         add_title(std::move(title));
