@@ -301,7 +301,8 @@ bool share_columns(const Context &c, const ColumnPair &a, const ColumnPair &b)
     const int height = c.words.height(), top = std::min(a.left.rect.bottom, b.left.rect.bottom),
               bottom = std::max(a.left.rect.top, b.left.rect.top);
     return Near(a.left.rect.left, b.left.rect.left, height) && Near(a.right.rect.left, b.right.rect.left, height) &&
-           bottom - top < FARTHEST * height && c.words.any_in({a.left.rect.left, top, a.left.rect.right, bottom});
+           bottom - top < FARTHEST * height &&
+           (bottom < top || c.words.any_in({a.left.rect.left, top, a.left.rect.right, bottom}));
 }
 
 // The first lines of two columns may look like rows: "Work" and "Contact", with a line below each. More of both columns tells.
