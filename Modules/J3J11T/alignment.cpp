@@ -113,6 +113,21 @@ void align_in_column(std::vector<TextParagraph> &paragraphs, Span column)
     }
 }
 
+// Numbers of different length that begin at one place, as codes of articles do.
+static bool begin_together(const std::vector<TextParagraph *> &numbers)
+{
+    const TextLine &first = numbers.front()->lines.front();
+    const auto near = [&](int a, int b) { return 2 * std::abs(a - b) < first.height; };
+    bool differ = false;
+    for (const TextParagraph *number : numbers) {
+        const TextLine &line = number->lines.front();
+        if (!near(line.left, first.left))
+            return false;
+        differ |= !near(line.right, first.right);
+    }
+    return differ;
+}
+
 void align_numbers(std::vector<TableRow> &rows)
 {
     std::vector<std::vector<TextParagraph *>> columns;
@@ -125,6 +140,11 @@ void align_numbers(std::vector<TableRow> &rows)
         }
     }
     for (const auto &numbers : columns) {
+        if (!numbers.empty() && begin_together(numbers)) {
+            for (TextParagraph *number : numbers)
+                number->alignment = LEFT;
+            continue;
+        }
         const bool right = std::any_of(numbers.begin(), numbers.end(),
                                        [](const TextParagraph *number) { return number->alignment == RIGHT; });
         for (TextParagraph *number : numbers)

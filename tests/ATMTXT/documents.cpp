@@ -469,6 +469,18 @@ TEST_CASE("numbers of a table column stand on one side")
     for (const TableRow &row : rows)
         sides.push_back(row.cells[0][0].alignment);
     CHECK(sides == std::vector<int>{Left, Right, Right, Right});
+
+    int right = 200; // they begin at one place, as codes of articles do
+    for (TableRow &row : rows) {
+        TextLine &line = row.cells[0][0].lines[0];
+        line.left = 100;
+        line.right = right += 40;
+        line.firstWord = line.right - line.left;
+        line.height = 30;
+    }
+    align_numbers(rows);
+    for (const TableRow &row : rows)
+        CHECK(row.cells[0][0].alignment == Left);
 }
 
 TEST_CASE("text that is wrapped in a table cell flows")

@@ -526,7 +526,7 @@ TEST_CASE("addresses that are read one after the other are no rows of the table 
     DrawnPage page(2480, 3508);
     std::vector<RECT> texts;
     for (const int left : {200, 900, 1600})
-        texts.push_back({left, 400, left + 350, 630});
+        texts.push_back({left, 400, left + 350, 680});
     for (const int left : {200, 900, 1300, 1700, 2100})
         texts.push_back({left, 700, left + 120, 1130});
     for (const RECT &r : texts)
@@ -536,7 +536,7 @@ TEST_CASE("addresses that are read one after the other are no rows of the table 
         PageContext c(page);
         c.words = WordsOfPage(c);
         if (parted)
-            c.alleys = {{{560, 390, 890, 640}, 30}, {{1260, 390, 1590, 640}, 30}};
+            c.alleys = {{{560, 390, 890, 690}, 30}, {{1260, 390, 1590, 690}, 30}};
         for (const RECT &r : texts)
             AddZoneBlock(c, r);
         LinesFromSegmentation(c, false);

@@ -549,8 +549,9 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
 {
     struct Case {
         const char *what;
-        const char *entry; // a digit for each column with words, | for the next line, _ for a ruling line
-        int step;          // from line to line
+        const char
+            *entry; // a digit for each column with words, | for the next line, _ for a ruling line, a letter for a sum
+        int step;   // from line to line
         int times, rows;
         const char *last = ""; // entry
     };
@@ -558,7 +559,8 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
                           Case{"ruling lines between single rows, and two rows without one", "01_", 60, 6, 8, "01|01"},
                           Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12},
                           Case{"what is told about the articles of a bill", "012|0||", 50, 6, 6},
-                          Case{"a day above its date, beside what happens then", "01|01|1|1||", 50, 6, 6}}) {
+                          Case{"a day above its date, beside what happens then", "01|01|1|1||", 50, 6, 6},
+                          Case{"sums below wrapped text, close to each other", "012|1||", 50, 6, 10, "c|b|a|b"}}) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
         int y = 500;
@@ -569,6 +571,8 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
                 } else if (*entry == '_') {
                     page.fill({300, y + 42, 2000, y + 45});
                     y += k.step;
+                } else if (*entry >= 'a') {
+                    page.text({1894 - 128 * (*entry - 'a'), y, 2000, y + 30}); // whole words
                 } else {
                     const int x = 300 + 700 * (*entry - '0');
                     page.text({x, y, x + 300, y + 30});
@@ -813,7 +817,7 @@ TEST_CASE("gaps between words make a table or text columns")
         std::vector<RECT> columns;
         bool table;
         size_t gaps, textColumns;
-        bool fixedPitch = false;
+        bool fixedPitch = false, readAcross = false;
     };
     const Case cases[] = {
         {"prose", {{200, 0, 2200, 0}}, false, 0, 0},
@@ -842,6 +846,13 @@ TEST_CASE("gaps between words make a table or text columns")
          3,
          0},
         {"columns with lines of their own", {{200, 0, 980, 0}, {1020, 20, 2200, 0}}, false, 1, 1},
+        {"uneven rows that are known",
+         {{200, 0, 700, 0}, {900, 20, 1300, 0}, {1700, 20, 2200, 0}},
+         true,
+         2,
+         0,
+         false,
+         true},
         {"narrow block with one gap", {{200, 0, 380, 0}, {440, 0, 650, 0}}, true, 1, 0},
         {"a list with numbers", {{200, 0, 240, 0}, {300, 0, 2200, 0}}, false, 1, 0},
     };
@@ -853,6 +864,7 @@ TEST_CASE("gaps between words make a table or text columns")
         b.rect = {k.columns.front().left, 500, k.columns.back().right, 1000};
         b.lineHeight = 30;
         b.flags = k.fixedPitch ? FIXED_PITCH : 0;
+        b.acrossRows = k.readAcross;
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)
             for (const RECT &column : k.columns)

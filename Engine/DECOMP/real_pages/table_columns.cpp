@@ -95,7 +95,7 @@ public:
         std::vector<Extreme *> valleys = valleys_below((valleyMean + mean_) / 2);
 
         found.table = valleys.size() > FEW_GAPS || (!valleys.empty() && peak - valley > DEEP * b_.lineHeight);
-        if (found.table && !are_narrow(valleys))
+        if (found.table && !b_.acrossRows && !are_narrow(valleys))
             found.textColumns = text_columns(valleys, valleyMean == 0 && 100 * mean_ >= EVEN * peakMean);
         if (!found.textColumns.empty())
             found.table = false;

@@ -29,6 +29,7 @@ struct Line {
     int step = 0;                    // from the line above
     bool ruled = false;              // a ruling line parts it from the line above
     bool across = false;             // a word lies over the border of two columns
+    bool onRight = false;            // it ends where the line above does and begins elsewhere: a sum, no wrapped text
 
     explicit Line(const RECT &r)
         : top(r.top), bottom(r.bottom), centre((r.top + r.bottom) / 2), lowest(r.bottom), weight(Width(r)), words{r}
@@ -230,6 +231,7 @@ private:
             lines_[i].above = lines_[i - 1].columns;
             lines_[i].step = step_between(lines_[i - 1], lines_[i]);
             lines_[i].ruled = ruled_row_of(lines_[i]) != ruled_row_of(lines_[i - 1]);
+            lines_[i].onRight = stand_on_right(lines_[i - 1], lines_[i]);
         }
         if (!lines_.empty())
             lines_.erase(lines_.begin()); // nothing to cut above the first
@@ -274,6 +276,16 @@ private:
             if (const auto same = above.texts.find(column); same != above.texts.end())
                 steps.push_back((text.top + text.bottom - same->second.top - same->second.bottom) / 2);
         return steps.empty() ? line.centre - above.centre : median(steps);
+    }
+
+    bool stand_on_right(const Line &above, const Line &line) const
+    {
+        constexpr int INDENTED = 85; // hundredths of a full line that the first of a paragraph has at least
+        if (above.texts.empty() || line.texts.empty())
+            return false;
+        const RECT &a = above.texts.rbegin()->second, &b = line.texts.rbegin()->second;
+        return Near(a.right, b.right, b_.lineHeight / 4) &&
+               100 * std::min(Width(a), Width(b)) < INDENTED * std::max(Width(a), Width(b));
     }
 
     // The top of a line's row, from the cells that ruling lines left.
@@ -325,9 +337,12 @@ private:
             const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
                 return line.is_name() || (!apart && !(line.is_below_head() && ruled_row_of(line) == 0));
+            if (line.onRight && line.columns == line.above)
+                return false;
             if (line.begins_anew()) // all cells may be wrapped at once
-                return line.repeats() && (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped) ||
-                                          (ofLines && closer(line, AS_INNER, ofCells)));
+                return line.repeats() && !line.onRight &&
+                       (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped) ||
+                        (ofLines && closer(line, AS_INNER, ofCells)));
             if (before && line.columns == line.above)
                 return closer(line, AS_BEFORE, before);
             if (line.is_inner())

@@ -38,7 +38,8 @@ public:
         std::vector<RECT> found;
         for (size_t first = 0, end; first < rows_.count(); first = end + 1) {
             for (end = first; end < rows_.count() && is_row_of_table(rows_[end]); ++end) {}
-            if (end - first >= FEWEST_ROWS && stands_apart(first, end) && has_cells(first, end))
+            if (end - first >= FEWEST_ROWS &&
+                (has_upright_lines(rows_.area(first, end)) || (stands_apart(first, end) && has_cells(first, end))))
                 found.push_back(rows_.area(first, end));
         }
         return found;
@@ -57,6 +58,18 @@ private:
         }
         return before > 0 && behind > 0 && 100 * before < MOST * (alley_.left - around_.left) &&
                100 * behind < MOST * (around_.right - alley_.right);
+    }
+
+    // As high as the table, beyond the alley on both sides, and a single one beside it: two tables would have one or none each.
+    bool has_upright_lines(const RECT &table) const
+    {
+        const int near = c_.xres / 20, slack = c_.yres / 5;
+        int before = 0, beside = 0, behind = 0;
+        for (const RuleLine &rule : c_.verticalRules)
+            if (rule.y < table.top + slack && rule.y + rule.length > table.bottom - slack &&
+                rule.x > around_.left - near && rule.x < around_.right + near)
+                ++(rule.x < alley_.left - near ? before : rule.x > alley_.right + near ? behind : beside);
+        return before > 1 && behind > 1 && beside == 1;
     }
 
     // Text stands above it or below, and more white between them than between lines.

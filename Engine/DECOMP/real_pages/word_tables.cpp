@@ -80,7 +80,7 @@ private:
         }
         while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
             --t.end;
-        t.start = start_of_table(row);
+        t.start = start_of_table(row, t.end);
         if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || holds_two_lists(t))
             return {};
         const std::vector<Words> columns = rows.columns(t.start, t.end, t.gaps);
@@ -219,12 +219,16 @@ private:
         return false;
     }
 
-    // Heads of columns may stand above the first row that fills them all.
-    size_t start_of_table(size_t first) const
+    // Heads of columns may stand above the first row that fills them all, no farther than two rows from each other.
+    size_t start_of_table(size_t first, size_t end) const
     {
+        constexpr int FARTHER = 125; // hundredths of the most white between two rows
+        int most = 0;
+        for (size_t r = first + 1; r < end; ++r)
+            most = std::max(most, rows.white_above(r));
         const std::vector<Span> gaps = rows[first].gaps(c_.xres / LEAST_GAP);
-        while (first && near(first - 1, first) && rows[first - 1].fields.size() > 1 &&
-               free_of(gaps, rows[first - 1]).size() == gaps.size())
+        while (first && near(first - 1, first) && 100 * rows.white_above(first) <= FARTHER * most &&
+               rows[first - 1].fields.size() > 1 && free_of(gaps, rows[first - 1]).size() == gaps.size())
             --first;
         return first;
     }
