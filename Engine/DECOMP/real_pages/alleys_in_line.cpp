@@ -18,7 +18,7 @@ public:
     void add_between(const RECT &above, const RECT &below)
     {
         RECT free = {std::max(above.left, below.left), above.bottom, std::min(above.right, below.right), below.top};
-        if (Width(free) < c_.gaps.least() || free.top >= free.bottom)
+        if (Width(free) < c_.gaps.least())
             return;
         for (const RECT &r : obstacles(free, TablesAcross(c_, {free.left, above.top, free.right, below.bottom}))) {
             add({free.left, free.top, free.right, r.top});
@@ -79,7 +79,7 @@ std::vector<Alley> AlleysInLine(const Context &c)
             if (OverlapAcross(above.rect, b.rect) && b.rect.top >= above.rect.bottom &&
                 (!next || b.rect.top < next->rect.top))
                 next = &b;
-        if (next && !above.sideBar && !next->sideBar)
+        if (next && !above.sideBar)
             search.add_between(above.rect, next->rect);
     }
     return std::move(search.found);

@@ -149,7 +149,7 @@ private:
             else if (s.top >= left.bottom - slack_)
                 bottom = std::min(bottom, int(s.top) + slack_);
         }
-        if (are_labels(left, right) || are_cells(left, right))
+        if (are_labels(left, right))
             return false;
         if (alley_between(left, right, false))
             return true;
@@ -171,7 +171,7 @@ private:
                std::min(widths[0], widths[1]) >= NARROWEST * short_;
     }
 
-    // A few lines that begin level with the text behind them, or cells whose middles do.
+    // A few lines that begin level with the text behind them.
     void find_labels()
     {
         for (const Block &label : texts_) {
@@ -186,21 +186,7 @@ private:
             beside_.push_back({a, b});
             if (Height(a) <= HIGHEST_LABEL * short_ && Near(b.top, a.top, slack_))
                 labels_.push_back({a, b});
-            if (!Near(b.top, a.top, slack_) && Near(b.top + b.bottom, a.top + a.bottom, slack_))
-                cells_.push_back({a, b});
         }
-    }
-
-    // Whether most texts in the column of one stand beside the middle of another in the column of the other, as those of running
-    // text do by chance alone.
-    bool are_cells(const RECT &left, const RECT &right) const
-    {
-        const auto in_left = [&](const RECT &r) { return across(r, left) && !across(r, right); };
-        const auto centred = std::count_if(cells_.begin(), cells_.end(), [&](const auto &row) {
-            return in_left(row.first) && across(row.second, right) && !across(row.second, left);
-        });
-        const auto count = std::count_if(texts_.begin(), texts_.end(), [&](const Block &b) { return in_left(b.rect); });
-        return centred >= FEWEST_LABELS && 2 * centred >= count;
     }
 
     // Whether the texts in the wide column of one are named in the narrow column of the other, close to it.

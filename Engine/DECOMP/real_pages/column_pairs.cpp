@@ -242,14 +242,12 @@ bool parts_parties(const Context &c, const ColumnPair &middle)
 {
     constexpr int FEWEST_LABELS = 3;
     return middle.across < SURE && middle.right.count() >= FEWEST_LABELS && may_be_lists(c.pairs, middle) &&
-           std::any_of(c.pairs.begin(), c.pairs.end(),
-                       [&](const ColumnPair &p) {
-                           return p.across > 0 && Overlap(p.right.rect, middle.left.rect) &&
-                                  !Overlap(p.left.rect, middle.left.rect) &&
-                                  are_repeated(middle.right.lines, p.left.lines, c.words.height()) &&
-                                  !are_repeated(middle.left.lines, p.left.lines, c.words.height());
-                       }) &&
-           !IsNumbers(c, middle.right);
+           std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
+               return p.across > 0 && Overlap(p.right.rect, middle.left.rect) &&
+                      !Overlap(p.left.rect, middle.left.rect) &&
+                      are_repeated(middle.right.lines, p.left.lines, c.words.height()) &&
+                      !are_repeated(middle.left.lines, p.left.lines, c.words.height());
+           });
 }
 
 // Addresses, notices: a later step cannot tell what a few lines are, as it can with long columns. More than three of them side by

@@ -207,7 +207,7 @@ private:
         }
         const bool enough = std::ssize(columns) + runs_around >= FEWEST_COLUMNS ||
                             (columns.size() == 1 && fills_one_of_several(text, columns[0]));
-        if (!enough || any_overlap(columns))
+        if (!enough)
             return {};
         return columns.empty() ? text : pause_of(columns, text);
     }
@@ -218,7 +218,7 @@ private:
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
         return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
-               ends_full(column) && stands_beside_text(text) && !holds_table(text) && !heads_columns(column.below);
+               ends_full(column) && stands_beside_text(text) && !holds_table(text);
     }
 
     bool holds_table(const RECT &frame) const
@@ -238,15 +238,6 @@ private:
             pause = {text.left, pause.top, text.right, pause.bottom};
         const int above = text.top - pause.top, below = pause.bottom - text.bottom;
         return !is_frame(text) && above > ABOVE_HEADINGS * below + c_.words.height() ? RECT{} : pause;
-    }
-
-    static bool any_overlap(const std::vector<Column> &columns)
-    {
-        for (const Column &a : columns)
-            for (const Column &b : columns)
-                if (&a != &b && OverlapAcross(a.above, b.above))
-                    return true;
-        return false;
     }
 
     // And nothing else stands between the two.

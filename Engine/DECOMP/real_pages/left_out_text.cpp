@@ -246,9 +246,8 @@ private:
 
     bool is_black_enough(const Line &line) const
     {
-        constexpr double LEAST = 0.12, MOST = 0.7, MOST_OF_TWO = 0.85; // of the rectangle
-        const double black = BlackShare(c_, line.rect);
-        return black > LEAST && black < (line.letters > 1 ? MOST_OF_TWO : MOST);
+        constexpr double MOST = 0.7, MOST_OF_TWO = 0.85; // of the rectangle
+        return BlackShare(c_, line.rect) < (line.letters > 1 ? MOST_OF_TWO : MOST);
     }
 
     bool stands_alone(const RECT &r) const

@@ -2,53 +2,25 @@
 //
 // Between two of them lies a strip without anything: an upright line on either side, and no line across. An empty column
 // of a table has the lines of the rows.
-#include <numeric>
-
 #include "DECOMP/real_pages/black_share.h"
 #include "DECOMP/steps.h"
-#include "img.h"
-#include "imgproc.h"
 
 namespace decomp {
 
 namespace {
 
-constexpr int BLACK = 75; // hundredths of an upright line's height, however worn it is
-
 struct Strip {
     int left, right; // the lines on its sides
 };
 
-// A ruling line is black in nearly every row; a column of figures has white between its lines.
-bool is_upright_line(const Context &c, const RECT &strip)
-{
-    std::vector<uint16_t> ink(size_t(Height(strip)) + 1);
-    return ImageLineHist(c.image, &strip, ink.data()) == ZOV_OK &&
-           100 * std::count_if(ink.begin(), ink.end(), [](int black) { return black > 0; }) > BLACK * Height(strip);
-}
-
-// Places of the upright lines that go down half of a table at least, from left to right. Worn ones have gaps, and the
-// search for lines misses them.
+// Places of the upright lines that go down half of a table at least, from left to right.
 std::vector<int> upright_lines(const Context &c, const RECT &table)
 {
-    constexpr int LEAST_THICKNESS = 2;        // pixels
-    constexpr int THICKNESS = 60, APART = 30; // a sixtieth of an inch, a thirtieth
     std::vector<int> places;
     for (const RuleLine &v : c.verticalRules)
         if (v.x >= table.left && v.x <= table.right &&
             2 * (std::min(v.y2, table.bottom) - std::max(v.y1, table.top)) > Height(table))
             places.push_back(v.x);
-    std::vector<uint16_t> ink(size_t(Width(table)) + 1);
-    if (ImageRowHist(c.image, &table, ink.data()) != ZOV_OK)
-        return places;
-    const int thickness = std::max(LEAST_THICKNESS, c.xres / THICKNESS), apart = c.xres / APART;
-    for (int x = 0; x + thickness < Width(table); ++x) {
-        const int at = table.left + x + thickness / 2;
-        if (100 * std::accumulate(ink.begin() + x, ink.begin() + x + thickness, 0) > BLACK * Height(table) &&
-            std::none_of(places.begin(), places.end(), [&](int other) { return std::abs(other - at) < apart; }) &&
-            is_upright_line(c, {table.left + x, table.top, table.left + x + thickness, table.bottom}))
-            places.push_back(at);
-    }
     std::sort(places.begin(), places.end());
     return places;
 }

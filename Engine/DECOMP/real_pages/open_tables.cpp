@@ -204,8 +204,7 @@ private:
         if (gaps.empty() || has_leaders(all))
             return false;
         const size_t first = end_of_table(all, gaps, area, false), end = end_of_table(all, gaps, area, true);
-        if (end < first + FEWEST_ROWS || are_texts(all, first, end, gaps) ||
-            (all.end >= all.first + FEWEST_ROWS && are_texts(all, all.first, all.end, gaps)))
+        if (end < first + FEWEST_ROWS)
             return false;
         const RECT found = all.rows.area(first, end);
         area.left = std::min(area.left, found.left);
@@ -280,12 +279,6 @@ private:
     {
         constexpr int WITH_BOTH_SIDES = 50; // of a hundred rows
         return all.rows.free_gaps(first, end, c_.words.height() / 2, WITH_BOTH_SIDES);
-    }
-
-    bool are_texts(const Rows &all, size_t first, size_t end, const std::vector<Span> &gaps) const
-    {
-        const std::vector<Words> words = all.rows.columns(first, end, gaps);
-        return KindOf(c_, {words.begin(), words.end()}) != ColumnKind::Table;
     }
 
     const Context &c_;

@@ -109,11 +109,7 @@ bool is_covered(const Context &c, const RECT &r)
 bool HoldsWhitePrint(const Context &c, const RECT &area)
 {
     const std::vector<RECT> turned = TurnedAreas(c); // black by now
-    if (std::any_of(turned.begin(), turned.end(), [&](const RECT &print) { return Overlap(print, area); }))
-        return true;
-    const std::vector<Text> texts = PrintLines(letters_on(c, area, ImageSegmentation0)).texts();
-    return std::any_of(texts.begin(), texts.end(),
-                       [&](const Text &text) { return text.letters >= FEWEST_LETTERS && stands_on_black(c, text); });
+    return std::any_of(turned.begin(), turned.end(), [&](const RECT &print) { return Overlap(print, area); });
 }
 
 namespace {
@@ -175,8 +171,7 @@ void TakePrintOnPictures(Context &c)
     const std::vector<RECT> turned = TurnedAreas(c);
     for (int i = 0, end = c.blockCount; i < end; ++i) {
         const RECT around = Widened(c.blocks[i].rect, c.xres / AROUND), area = Intersect(around, c.image->Bounds());
-        const bool isSmall = Width(area) < c.xres || Height(area) < c.yres / 2; // an inch by half an inch
-        if (!c.blocks[i].active || !IsPicture(c.blocks[i]) || isSmall)
+        if (!c.blocks[i].active || !IsPicture(c.blocks[i]))
             continue;
         for (const RECT &print : turned)
             if (Contains(Widened(c.blocks[i].rect, c.xres / SLACK), print))

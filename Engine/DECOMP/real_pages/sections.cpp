@@ -289,20 +289,18 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
     if (top == INT32_MAX || Height(headline) > HIGHEST * fifth)
         return {};
     RECT columns = headline;
-    int beside = 0, left = headline.right;
+    int beside = 0;
     for (const RECT &r : texts)
         if (std::abs(r.top - top) <= level) {
             columns = Hull(columns, {r.left, headline.bottom, r.right, top});
             beside += r.left > headline.right - fifth && Height(r) > fifth; // what is lower is a heading itself
-            left = std::min(left, int(r.left));
         }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
                          top - level};
     const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
     const int before = headline.left - columns.left, behind = columns.right - headline.right;
     const bool inPlace = std::min(before, std::abs(before - behind)) <= INDENT * fifth;
-    return inPlace && beside && left < headline.right && std::none_of(texts.begin(), texts.end(), is_close) ? columns
-                                                                                                            : RECT{};
+    return inPlace && beside && std::none_of(texts.begin(), texts.end(), is_close) ? columns : RECT{};
 }
 
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)

@@ -5,7 +5,6 @@
 // of a table: on both sides lines stand alone, with nothing beside them.
 #include "DECOMP/context.h"
 #include "DECOMP/real_pages/alleys.h"
-#include "DECOMP/real_pages/running_text.h"
 #include "DECOMP/real_pages/text_columns.h"
 
 namespace decomp {
@@ -76,7 +75,7 @@ private:
                                 [&](const RECT &r) { return StandLevel(line, r, LEVEL); });
         });
         return column.lines.size() >= FEWEST_LINES && alone > 1 && 2 * alone >= std::ssize(column.lines) &&
-               100 * column.pitch() > APART * height_ && BeginTogether(column.lines, height_);
+               100 * column.pitch() > APART * height_;
     }
 
     // The left one may go on below the last line of the right one.

@@ -331,14 +331,12 @@ private:
         extremes_ = std::move(kept);
     }
 
-    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; prose and full columns
-    // of the same width, each wide enough for it, are text all the same.
+    // Where to cut text in columns. Its lines do not stand on common rows, as those of a table do; full columns of the
+    // same width, each wide enough for prose, are text all the same.
     std::vector<int> text_columns(const std::vector<Extreme *> &valleys, bool full) const
     {
-        constexpr int MOST_COMMON = 80; // of a hundred lines that stand on rows
-        constexpr size_t MOST_GAPS = 3; // between regular columns
-        if (std::vector<int> middles = prose_columns(valleys); !middles.empty())
-            return middles;
+        constexpr int MOST_COMMON = 80;                          // of a hundred lines that stand on rows
+        constexpr size_t MOST_GAPS = 3;                          // between regular columns
         const int highest = std::max(mean_ / 10, b_.lineHeight); // text in a gap
         std::vector<int> cuts;
         int last = 0; // rows in common across the last cut
@@ -364,33 +362,6 @@ private:
         return 3 * width >= NARROWEST * c_.xres;
     }
 
-    // Lines of prose run on to the end of their column, and one column is as wide as the other; the cells of a table are
-    // as long as what they say. Headings and the lines beside a drop capital may stand among them.
-    std::vector<int> prose_columns(const std::vector<Extreme *> &valleys) const
-    {
-        constexpr int FEWEST_LINES = 8;
-        constexpr int ALIKE = 90; // hundredths of the widest column
-        constexpr int MOST = 75;  // of a hundred lines
-        std::vector<int> middles;
-        int lines = 0, full = 0, left = first_ * bin_, narrowest = INT_MAX, widest = 0;
-        const auto is_prose = [&](int right) {
-            const Column column = column_between(left, right);
-            narrowest = std::min(narrowest, column.width);
-            widest = std::max(widest, column.width);
-            lines += column.lines;
-            full += column.full;
-            return has_room_for_prose(narrowest) && ALIKE * widest <= 100 * narrowest && column.full >= FEWEST_LINES &&
-                   2 * column.full > column.lines;
-        };
-        for (const Extreme *e : valleys) {
-            middles.push_back((e->left + e->right) / 2);
-            if (!is_prose(e->left) || crossed_by_rules(middles.back()))
-                return {};
-            left = e->right;
-        }
-        return is_prose(end_ * bin_) && 100 * full > MOST * lines ? middles : std::vector<int>();
-    }
-
     // What the words that belong there make, from top to bottom.
     template <class Belongs>
     std::vector<RECT> lines_of(Belongs belongs) const
@@ -404,26 +375,6 @@ private:
             else
                 lines.push_back(word);
         return lines;
-    }
-
-    struct Column {
-        int lines, full, width; // full ones are as wide as the column
-    };
-    Column column_between(int left, int right) const
-    {
-        constexpr size_t MOST = 75; // of a hundred lines; a heading may be wider
-        constexpr int FULL = 90;    // hundredths of the column
-        const std::vector<RECT> lines =
-            lines_of([=](const RECT &word) { return word.left >= left - bin_ && word.right <= right + bin_; });
-        if (lines.empty())
-            return {};
-        std::vector<int> widths;
-        for (const RECT &line : lines)
-            widths.push_back(Width(line));
-        std::sort(widths.begin(), widths.end());
-        const int width = widths[widths.size() * MOST / 100];
-        const auto full = std::count_if(widths.begin(), widths.end(), [=](int w) { return 100 * w >= FULL * width; });
-        return {int(lines.size()), int(full), width};
     }
 
     // Head and foot of a table are drawn over all its columns.

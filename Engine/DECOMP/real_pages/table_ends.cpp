@@ -101,21 +101,9 @@ private:
         const bool inColumn = stands_in_column(row.fields.back(), columns);
         if (row.fields.size() == 1)
             return inColumn;
-        return (inColumn || row.rect.right > gaps.back().right || are_cells(row.fields, columns)) &&
+        return (inColumn || row.rect.right > gaps.back().right) &&
                std::any_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
                    return row.stands_on_both_sides(gap) && !FreeOf({gap}, row.fields, gap.width() / 2).empty();
-               });
-    }
-
-    // Each in a column of its own; a heading has two parts at most, its number and its name.
-    static bool are_cells(const std::vector<Span> &fields, const std::vector<Span> &columns)
-    {
-        constexpr size_t FEWEST = 3;
-        auto column = columns.begin();
-        return fields.size() >= FEWEST && std::all_of(fields.begin(), fields.end(), [&](const Span &field) {
-                   column = std::find_if(column, columns.end(),
-                                         [&](const Span &c) { return field.left < c.right && field.right > c.left; });
-                   return column != columns.end() && (++column == columns.end() || field.right <= column->left);
                });
     }
 

@@ -382,7 +382,7 @@ bool AreLabels(const Context &c, const Column &labels, const Column &values)
     const bool isList =
         values.prose() && labels.count() >= values.count() && values.rect.left - labels.rect.right > c.xres; // an inch
     return labels.count() >= FEWEST_LABELS && !labels.prose() && !isList && HaveWidthsOfLabels(c, labels, values) &&
-           std::all_of(labels.lines.begin(), labels.lines.end(), has_value) && !HeadsText(c, labels, values);
+           std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
 }
 
 bool HeadsText(const Context &c, const Column &heading, const Column &text)

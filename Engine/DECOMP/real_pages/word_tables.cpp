@@ -145,7 +145,6 @@ private:
     // Rows with one gap, and what goes on in the right column below them. A line on the left alone is a heading.
     Table answers_at(size_t row, const Span &gap) const
     {
-        constexpr int PRICED = 7;             // tenths of the lines on the left
         constexpr int WIDEST_LINE_NUMBER = 4; // a quarter of an inch
         Table t = {row, row + 1, {gap}, Sure::Yes};
         for (; t.end < rows.count() && near(t.end - 1, t.end); ++t.end) {
@@ -157,7 +156,7 @@ private:
         if (t.end < t.start + FEWEST_ROWS || uneven(t))
             return {};
         const Column left(side(t, t.gaps[0], false)), right(side(t, t.gaps[0], true));
-        const bool priced = 10 * right.count() > PRICED * left.count() && answer(right, left);
+        const bool priced = answer(right, left);
         if ((left.prose() || (right.prose() && !priced)) && goes_on(t))
             return {};
         const bool lineNumbers = WIDEST_LINE_NUMBER * Width(left.rect) < c_.xres;
