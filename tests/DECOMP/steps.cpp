@@ -260,6 +260,15 @@ TEST_CASE("tables from blocks")
     });
 }
 
+TEST_CASE("a box around a list that is known already is no table: its rows would be read twice")
+{
+    Page page({{BOX, {100, 100, 2300, 3100}}, {TEXT, {500, 300, 700, 400}}, {TEXT, {900, 300, 1100, 400}}});
+    AddTableBlock(page, {400, 900, 1800, 1600}, 1);
+    const std::string before = page.text();
+    TablesFromBoxes(page);
+    CHECK(page.text() == before);
+}
+
 TEST_CASE("bands and reading order")
 {
     check({

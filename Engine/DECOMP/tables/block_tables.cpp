@@ -29,6 +29,13 @@ bool holds_narrow_blocks(const Context &c, const RECT &box, const std::vector<in
     return heights && area / heights < c.unit;
 }
 
+// The sheet's own edge may be such a box. Tables and lists that are known already would be read twice.
+bool holds_table(const Context &c, const RECT &box)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                       [&](const Block &b) { return b.active == GRIDDED && Contains(box, b.rect); });
+}
+
 } // namespace
 
 void TablesFromBoxes(Context &c)
@@ -44,7 +51,7 @@ void TablesFromBoxes(Context &c)
                 inside.push_back(k);
                 column |= c.blocks[k].type == COLUMN;
             }
-        if (column || !holds_narrow_blocks(c, box, inside))
+        if (column || !holds_narrow_blocks(c, box, inside) || holds_table(c, box))
             continue;
         for (int k : inside)
             c.blocks[k].active = REMOVED;
