@@ -7,6 +7,7 @@
 
 #include "IMG/image_calls.h"
 #include "IMG/pages.h"
+#include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/pale_print.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -388,6 +389,25 @@ TEST_CASE("the pattern of certificates, squared paper and stripes is ground, pal
                 wrong += cut.black(x, y) != isPrint(x, y);
         CHECK(wrong < WIDTH * HEIGHT / 1000);
     }
+}
+
+TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")
+{
+    const auto page = [](int dot, bool hasLastLine) {
+        Bitmap bits(600, 400);
+        for (int y = 50; y < (hasLastLine ? 350 : 300); y += 50)
+            for (int x = 50; x < 550; x += 10)
+                for (int v = 0; v < dot; ++v)
+                    for (int u = 0; u < dot; ++u)
+                        bits.set(x + u, y + v);
+        auto image = std::make_unique<CImage>();
+        fill_page(*image, bits);
+        return image;
+    };
+    const auto with = page(6, true), without = page(4, false);
+    const Letters lost = LetterCount(with.get(), 60).on_but_not_on(with.get(), without.get());
+    CHECK(lost.all == 50);
+    CHECK(lost.inLines == 50);
 }
 
 TEST_CASE("squared paper with a picture and a dark panel on it loses its squares, and the panel stays dark")

@@ -57,10 +57,10 @@ void convert_faint(CImage *image, LineConversion conversion, int brightness, CIm
 }
 
 // What goes with faint print are letters in lines, and so many times as few others.
-bool is_print(const Letters &with, const Letters &without, double times = 1.5)
+bool is_print(const Letters &with, const Letters &without)
 {
     const int lost = with.inLines - without.inLines, others = with.all - without.all - lost;
-    return 25 * lost > with.inLines && lost > times * others;
+    return 25 * lost > with.inLines && 2 * lost > 3 * others;
 }
 
 // The stripes of a table, squared paper and the noise of a dark page lack the contrast of print, too. There most letters came
@@ -96,9 +96,12 @@ bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t
     const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
     conversion.palePrint = false;
     convert_on_grounds(image, conversion, std::move(thresholds), clean.get());
+    // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
+    // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
-    constexpr double NEARLY_ALL = 4; // in one shade it looks like a pattern
-    if (is_print(letters.on(out, nullptr), letters.on(clean.get(), nullptr), NEARLY_ALL))
+    const Letters with = letters.on(out, nullptr), lost = letters.on_but_not_on(out, clean.get());
+    if (with.inLines > letters.on(clean.get(), nullptr).inLines && 25 * lost.inLines > with.inLines &&
+        2 * lost.inLines > lost.all)
         return false;
     check(out->Attach(*clean));
     return true;

@@ -41,6 +41,19 @@ public:
         return {lines.inLines, lines.letters};
     }
 
+    // Those of which another image of the same page shows next to nothing.
+    Letters on_but_not_on(CImage *image, CImage *other)
+    {
+        constexpr int LEFT = 4; // part of their ink
+        boxes_.clear();
+        check(ImageSegmentationStep(image, nullptr, visit, yres_ / part_, 0, this));
+        const LockedPixels with(image), without(other);
+        std::erase_if(boxes_,
+                      [&](const RECT &box) { return LEFT * black_pixels(without, box) >= black_pixels(with, box); });
+        const PrintLines lines(std::move(boxes_));
+        return {lines.inLines, lines.letters};
+    }
+
     Letters on_inverted(CImage *image, const RECT *rect)
     {
         const std::unique_ptr<CImage> copy(check(ImageNew()));
