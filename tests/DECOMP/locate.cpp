@@ -218,16 +218,18 @@ TEST_CASE("a typed paragraph is one text, though spaces that make its lines end 
 
 TEST_CASE("columns go on behind a quotation that stands across them, and end above a headline")
 {
-    for (const bool headline : {false, true}) {
+    enum { QUOTATION, BELOW_SHORT_LINE, AT_LEFT_SIDE };
+    for (const int headline : {QUOTATION, BELOW_SHORT_LINE, AT_LEFT_SIDE}) {
         CAPTURE(headline);
+        const bool shortLine = headline == BELOW_SHORT_LINE;
         DrawnPage page(2480, 3508);
-        const RECT upper[] = {{200, 300, 1180, 1280}, {1300, 300, 2280, headline ? 1230 : 1280}},
+        const RECT upper[] = {{200, 300, 1180, 1280}, {1300, 300, 2280, shortLine ? 1230 : 1280}},
                    lower[] = {{200, 1500, 1180, 3000}, {1300, 1500, 2280, 3000}};
         for (const RECT &column : {upper[0], upper[1], lower[0], lower[1]})
             page.text(column);
-        if (headline)
+        if (shortLine)
             page.text({1300, 1250, 1700, 1280}); // the last line of the article
-        page.text({350, 1360, 2130, 1420}, 2);
+        page.text({headline == AT_LEFT_SIDE ? 200 : 350, 1360, 2130, 1420}, 2);
         REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
         std::string order;
         for (int i = 0; i < page.image.ZoneCount(); ++i)

@@ -563,7 +563,8 @@ TEST_CASE("a column goes on after a blank line and beside a picture, but not beh
     }
 }
 
-TEST_CASE("columns go on past a heading, where the white between them begins or ends beside one of them alone")
+TEST_CASE(
+    "columns go on past a heading, where the white between them begins or ends beside one of them alone, and end level")
 {
     const struct {
         RECT alley;
@@ -583,12 +584,20 @@ TEST_CASE("columns go on past a heading, where the white between them begins or 
           {'d', {372, 2400, 1220, 2888}},
           {'e', {1262, 420, 2107, 755}},
           {'f', {1262, 846, 2107, 1847}}}},
+        {{1570, 247, 1624, 3106}, // an article ends above a headline; the next one has a quotation
+         {{'a', {180, 247, 848, 1101}},
+          {'b', {897, 247, 1570, 1101}},
+          {'c', {1624, 247, 2290, 1101}},
+          {'d', {180, 1203, 1516, 1297}},
+          {'e', {180, 1377, 848, 2086}},
+          {'f', {897, 1377, 1570, 2086}},
+          {'g', {1756, 1530, 2200, 1871}}}},
     };
     for (const auto &k : cases) {
         const std::vector<Alley> alleys = {{k.alley, 30}};
         std::vector<Block> blocks = as_blocks(k.page);
         OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
-        CHECK(names_of(blocks) == "abcdef");
+        CHECK(names_of(blocks) == std::string("abcdefg", k.page.size()));
     }
 }
 

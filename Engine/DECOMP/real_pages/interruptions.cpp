@@ -181,6 +181,22 @@ private:
                            [&](const RECT &r) { return OverlapDown(r, text) && !OverlapAcross(r, text); });
     }
 
+    // A quotation has several lines, stands in the middle, or is closed by a ruling line.
+    bool is_headline(const RECT &text) const
+    {
+        const RECT *below = first_below(text, text);
+        return below && Near(below->left, text.left, near_) && is_large(text) && !is_frame(text) &&
+               lines_of(text).size() == 1 && !has_rule({text.left, text.bottom, text.right, below->top});
+    }
+
+    bool has_rule(const RECT &between) const
+    {
+        return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
+            return OverlapAcross(between, {rule.x1, 0, rule.x2, 0}) && rule.y > between.top - near_ &&
+                   rule.y < between.bottom + near_ / 2;
+        });
+    }
+
     bool heads_columns(const RECT &text) const { return !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)); }
 
     // Empty unless all columns that a text stands in the way of go on, two at least. A picture or a box may fill a single one of
@@ -188,7 +204,7 @@ private:
     RECT pause_at(const RECT &text) const
     {
         constexpr int FEWEST_COLUMNS = 2;
-        if (is_paragraph(text) || heads_columns(text))
+        if (is_paragraph(text) || heads_columns(text) || is_headline(text))
             return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
             return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&

@@ -19,7 +19,7 @@ public:
     explicit OpenTables(const Context &c) : c_(c)
     {
         for (const RuleLine &rule : c.horizontalRules)
-            if (rule.length >= c.xres)
+            if (rule.length >= c.xres && !is_edge_of_band(rule))
                 rules_.push_back(
                     {rule.x, std::min(rule.y1, rule.y2), rule.x + rule.length, std::max(rule.y1, rule.y2)});
         std::sort(rules_.begin(), rules_.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
@@ -48,6 +48,14 @@ public:
     }
 
 private:
+    // Bands at the head and the foot of a page that was designed on a screen go from one side of the sheet to the other.
+    bool is_edge_of_band(const RuleLine &rule) const
+    {
+        constexpr int NEAR = 10; // a tenth of an inch
+        const int near = c_.xres / NEAR;
+        return rule.x < near && rule.x + rule.length > c_.pageWidth - near;
+    }
+
     // On a page that hangs askew, each begins a little beside the one above.
     int slack(const RECT &a, const RECT &b) const
     {

@@ -233,7 +233,9 @@ private:
         const bool level = columns && step <= LEVEL * fifth_;
         const bool headed = columns && step <= NEARLY_LEVEL * fifth_ && 100 * narrow > ONE_WIDTH * wide &&
                             belowHeadings && white.size() > ABOVE_HEADINGS * belowHeadings;
-        if (!wideColumns && ((level && uneven > UNEVEN * fifth_) || headed) &&
+        const bool endsLevel =
+            columns && uneven <= LEVEL * fifth_ && heads(strip); // above the headline of the next article
+        if ((endsLevel || (!wideColumns && ((level && uneven > UNEVEN * fifth_) || headed))) &&
             white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};
         const int article = std::min(Height(upper[0]), Height(upper[1]));
