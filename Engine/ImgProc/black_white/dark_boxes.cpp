@@ -13,15 +13,13 @@
 #include <functional>
 #include <numeric>
 
-#include "Ground/thread_settings.h"
 #include "IMG/image_calls.h"
-#include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/light_titles.h"
 #include "ImgProc/black_white/line_levels.h"
+#include "ImgProc/black_white/page_levels.h"
 #include "ImgProc/black_white/print_lines.h"
-#include "Platform/locks.h"
 #include "imgproc.h"
 #include "joined_dots.h"
 #include "medians.h"
@@ -525,110 +523,6 @@ bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titl
     return isCluttered && 4 * rest.print.count() >= ground.print.count() && lines_on(rest, resolution).inLines == 0;
 }
 
-// Levels of some lines of a grey page.
-class Levels {
-public:
-    explicit Levels(CImage *source) : lines_(size_t(source->Height() / LINE_STEP + 1)), resolution_(source->YRes())
-    {
-        for (size_t i = 0; i < lines_.size(); ++i) {
-            const int y = std::min(int(i) * LINE_STEP, source->Height() - 1);
-            const RECT area{0, y, source->Width(), y + 1};
-            check(ImageHistogram(source, &area, lines_[i].data()));
-            std::transform(all_.begin(), all_.end(), lines_[i].begin(), all_.begin(), std::plus<>());
-        }
-        paper_ = paper_level();
-    }
-
-    int below_paper() const { return paper_ * 4 / 5; }
-
-    int paper() const { return paper_; }
-
-    // Of a photograph that fills the page the usual shade is taken for paper, and white print is far lighter. 0 elsewhere.
-    int white() const
-    {
-        int white = 255;
-        while (white > paper_ && count(all_, white, 256) < least_print())
-            --white;
-        return white * 4 / 5 >= below_paper() + FAR ? white : 0;
-    }
-
-    // The same for black print, which is white in the page's negative.
-    int white_of_negative() const
-    {
-        int black = 0;
-        while (black < paper_ && count(all_, 0, black + 1) < least_print())
-            ++black;
-        return (paper_ - black) * 4 / 5 >= FAR ? 255 - black : 0;
-    }
-
-    // An even tint is a peak among the levels that the edges of letters have.
-    bool has_tint() const
-    {
-        constexpr int REACH = 5, APART = 3 * REACH, FEW_PIXELS = 500;
-        const auto around = [&](int level) {
-            return std::accumulate(all_.begin() + level - REACH, all_.begin() + level + REACH + 1, uint32_t{0});
-        };
-        const uint32_t few = std::accumulate(all_.begin(), all_.end(), uint32_t{0}) / FEW_PIXELS;
-        for (int level = paper_ / 4; level < paper_ * 3 / 4; ++level)
-            if (around(level) > few && around(level) > 2 * std::max(around(level - APART), around(level + APART)))
-                return true;
-        return false;
-    }
-
-    // A quarter of the page is neither dark nor light, over the height of a small line: a bar in a tint that may change.
-    bool has_bar() const
-    {
-        return has_rows(
-            12, [&](const Line &line) { return 4 * count(line, paper_ / 5, paper_ * 3 / 4) > count(line, 0, 256); });
-    }
-
-    // A third of the page is shaded, over three quarters of an inch. Between lines of text there is paper.
-    bool has_photograph() const
-    {
-        return has_rows(75, [&](const Line &line) { return 3 * count(line, 0, below_paper()) > count(line, 0, 256); });
-    }
-
-private:
-    static constexpr int LINE_STEP = 16;
-    static constexpr int FAR = 32; // levels between print and photograph
-    using Line = std::array<uint32_t, 256>;
-
-    // A panel in a middle tint may cover more of the page than its paper.
-    int paper_level() const
-    {
-        constexpr int MIDDLE = 128, LIGHT = 160;
-        const bool isLight = 10 * uint64_t(count(all_, LIGHT, 256)) > count(all_, 0, 256);
-        return int(std::max_element(all_.begin() + (isLight ? LIGHT : MIDDLE), all_.end()) - all_.begin());
-    }
-
-    uint32_t least_print() const
-    {
-        constexpr int PART = 300; // of the pixels
-        return count(all_, 0, 256) / PART;
-    }
-
-    static uint32_t count(const Line &line, int from, int to)
-    {
-        return std::accumulate(line.begin() + from, line.begin() + to, uint32_t{0});
-    }
-
-    // Below each other, over so many hundredths of an inch.
-    template <class Fits>
-    bool has_rows(int height, Fits fits) const
-    {
-        int rows = 0;
-        return std::any_of(lines_.begin(), lines_.end(), [&](const Line &line) {
-            rows = fits(line) ? rows + 1 : 0;
-            return 100 * rows * LINE_STEP > height * resolution_;
-        });
-    }
-
-    std::vector<Line> lines_;
-    Line all_{};
-    const int resolution_;
-    int paper_ = 255;
-};
-
 // The greys that the dots of a black-and-white page stand for, if there are photographs on it. Null for none.
 std::unique_ptr<CImage> greys_of_dots(CImage *page)
 {
@@ -637,7 +531,7 @@ std::unique_ptr<CImage> greys_of_dots(CImage *page)
     const SIZE size = {page->Width() / dots, page->Height() / dots};
     CImage smaller;
     if (size.cx == 0 || size.cy == 0 || !smaller.GetImageArea(page, nullptr, &size, IMG_STRETCH_GRAY) ||
-        !Levels(&smaller).has_photograph())
+        !PageLevels(&smaller).has_photograph())
         return nullptr;
     const LockedPixels from(page);
     const std::vector<uint8_t> shares = blur(from, page->Bounds(), double(page->XRes()) / PIXELS_PER_SPREAD);
@@ -665,7 +559,7 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
         add_titles(page, page);
         return;
     }
-    const Levels levels(source);
+    const PageLevels levels(source);
     const bool tint = levels.has_tint() || levels.has_bar(), photograph = levels.has_photograph();
     const auto cut_at = [&](int level) {
         std::unique_ptr<CImage> cut(check(ImageNew())); // shows the tints as black
@@ -761,53 +655,5 @@ std::vector<RECT> DarkBoxes::all() const
     std::vector<RECT> boxes;
     for (const DarkGround &ground : grounds_)
         boxes.push_back(ground.box);
-    return boxes;
-}
-
-namespace {
-
-// The black-and-white page of other settings has other grounds.
-std::array<int32_t, 4> settings_of_page()
-{
-    const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
-    return {settings.binarization, settings.brightness, settings.threshold, settings.despeckle};
-}
-
-struct PageBoxes {
-    uint64_t pixels = 0;
-    std::array<int32_t, 4> settings{};
-    SIZE size{}; // of the black-and-white page
-    std::shared_ptr<const DarkBoxes> boxes{};
-};
-
-struct LastPages {
-    platform::Mutex mutex;
-    std::array<PageBoxes, 3> pages; // while one is read, the next two may be laid out
-};
-
-LastPages &last_pages()
-{
-    static LastPages &last = *new LastPages; // threads may still work when the process ends
-    return last;
-}
-
-} // namespace
-
-std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
-{
-    const uint64_t pixels = pixel_sum(*source);
-    const std::array<int32_t, 4> settings = settings_of_page();
-    LastPages &last = last_pages();
-    {
-        const std::lock_guard lock(last.mutex);
-        for (const PageBoxes &known : last.pages)
-            if (pixels && known.pixels == pixels && known.settings == settings && known.size.cx == page->Width() &&
-                known.size.cy == page->Height())
-                return known.boxes;
-    }
-    const auto boxes = std::make_shared<const DarkBoxes>(page, source, enhancement);
-    const std::lock_guard lock(last.mutex);
-    std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
-    last.pages.front() = {pixels, settings, page->Size(), boxes};
     return boxes;
 }
