@@ -3,6 +3,8 @@
 
 #include <doctest/doctest.h>
 
+#include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/real_pages/text_columns.h"
 #include "decomp.h"
 #include "drawn_page.h"
 
@@ -396,6 +398,42 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
                 CHECK(zone.Table()->Cells().size() == size_t((rows.bottom - rows.top + 30) / 60) * rows.left.size());
             }
         CHECK(found == k.tables.size());
+    }
+}
+
+TEST_CASE("keywords beside an abstract are no labels of it, names beside values are")
+{
+    for (const bool sentences : {false, true}) {
+        CAPTURE(sentences);
+        DrawnPage page(2480, 3508);
+        const RECT list = {200, 540, 420, 870}, text = {700, 540, 1900, 870};
+        page.text(list);
+        if (sentences)
+            page.text(text);
+        for (int y = text.top, line = 0; !sentences && y < text.bottom; y += 50, ++line)
+            page.text({text.left, y, text.left + 300 + 400 * (line % 3), y + 30});
+        PageContext c(page);
+        const PageWords words = WordsOfPage(c);
+        CHECK(StandBesideText(c, Column(words.in(list)), Column(words.in(text))) == sentences);
+    }
+}
+
+TEST_CASE("white beside long names is no gap between columns where upright lines stand on both sides")
+{
+    DrawnPage page(2480, 3508);
+    for (int y = 410; y < 1000; y += 60) {
+        page.text({420, y, 1150, y + 30});
+        for (const int right : {1400, 1700, 2000})
+            draw_figures(page, right, y);
+    }
+    for (const bool ruled : {false, true}) {
+        CAPTURE(ruled);
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        for (const int x : {380, 1250, 1500, 1800})
+            if (ruled)
+                c.verticalRules.push_back({.x = x, .y = 395, .length = 620});
+        CHECK(WithoutTablesAcross(c, {1160, 400, 1245, 1000}).empty() == ruled);
     }
 }
 

@@ -36,10 +36,17 @@ public:
     std::vector<RECT> tables() const
     {
         std::vector<RECT> found;
+        if (const RECT table = table_between_lines(); !Empty(table)) {
+            const auto begin =
+                std::find_if(rows_.begin(), rows_.end(), [&](const Row &r) { return r.rect.bottom > table.top; });
+            const auto end = std::find_if(begin, rows_.end(), [&](const Row &r) { return r.rect.top >= table.bottom; });
+            if (end - begin >= ptrdiff_t(FEWEST_ROWS) &&
+                has_figures(size_t(begin - rows_.begin()), size_t(end - rows_.begin())))
+                return {table}; // however long its names are
+        }
         for (size_t first = 0, end; first < rows_.count(); first = end + 1) {
             for (end = first; end < rows_.count() && is_row_of_table(rows_[end]); ++end) {}
-            if (end - first >= FEWEST_ROWS &&
-                (has_upright_lines(rows_.area(first, end)) || (stands_apart(first, end) && has_cells(first, end))))
+            if (end - first >= FEWEST_ROWS && stands_apart(first, end) && has_cells(first, end))
                 found.push_back(rows_.area(first, end));
         }
         return found;
@@ -60,16 +67,26 @@ private:
                100 * behind < MOST * (around_.right - alley_.right);
     }
 
-    // As high as the table, beyond the alley on both sides, and a single one beside it: two tables would have one or none each.
-    bool has_upright_lines(const RECT &table) const
+    // Upright lines of one height on both sides of the alley and a single one beside it: two tables would have one or none each.
+    RECT table_between_lines() const
     {
+        constexpr int FEWEST_LINES = 4;
         const int near = c_.xres / 20, slack = c_.yres / 5;
-        int before = 0, beside = 0, behind = 0;
-        for (const RuleLine &rule : c_.verticalRules)
-            if (rule.y < table.top + slack && rule.y + rule.length > table.bottom - slack &&
-                rule.x > around_.left - near && rule.x < around_.right + near)
-                ++(rule.x < alley_.left - near ? before : rule.x > alley_.right + near ? behind : beside);
-        return before > 1 && behind > 1 && beside == 1;
+        const auto is_beside = [&](const RuleLine &rule) {
+            return rule.x > alley_.left - near && rule.x < alley_.right + near;
+        };
+        for (const RuleLine &line : c_.verticalRules) {
+            if (!is_beside(line))
+                continue;
+            int before = 0, beside = 0, behind = 0;
+            for (const RuleLine &rule : c_.verticalRules)
+                if (Near(rule.y, line.y, slack) && Near(rule.y + rule.length, line.y + line.length, slack))
+                    ++(is_beside(rule) ? beside : rule.x < alley_.left ? before : behind);
+            const RECT table = Intersect({alley_.left, line.y, alley_.right, line.y + line.length}, alley_);
+            if (before && behind && beside == 1 && before + beside + behind >= FEWEST_LINES && !Empty(table))
+                return table;
+        }
+        return {};
     }
 
     // Text stands above it or below, and more white between them than between lines.

@@ -8,6 +8,7 @@
 #include "DECOMP/tables/tables.h"
 #include "DECOMP/tuning.h"
 #include "Ground/stop_point.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -74,6 +75,19 @@ bool have_text_beside(const Context &c, const Block &rows, const RECT &area)
     });
 }
 
+// Whom a bill is for, and its number beside that: more lines than a head has, farther above the rows than these are from each
+// other.
+bool is_head_of_letter(const Context &c, const Block &lines, const Block &rows)
+{
+    constexpr int MOST_LINES = 2; // of a head
+    constexpr int FARTHER = 125;  // hundredths of the usual white between two rows
+    std::vector<int> whites;
+    for (int l = rows.firstLine + 1; l < rows.firstLine + rows.lineCount; ++l)
+        whites.push_back(c.lines[l].rect.top - c.lines[l - 1].rect.bottom);
+    return !(lines.flags & WIDE_GAPS) && lines.lineCount > MOST_LINES && lines.lineCount < rows.lineCount &&
+           100 * (rows.rect.top - lines.rect.bottom) > FARTHER * median(whites);
+}
+
 // Rows of the table that stand above or below it.
 bool take_adjacent(Context &c, int table, bool below)
 {
@@ -92,7 +106,8 @@ bool take_adjacent(Context &c, int table, bool below)
         return false;
     const Block &rows = c.blocks[nearest];
     const std::optional<RECT> box = box_around(c, t);
-    if ((rows.flags & RULED) || !(rows.flags & TABLE_LIKE) || (box && !Contains(*box, rows.rect)))
+    if (is_head_of_letter(c, below ? c.blocks[table] : rows, below ? rows : c.blocks[table]) || (rows.flags & RULED) ||
+        !(rows.flags & TABLE_LIKE) || (box && !Contains(*box, rows.rect)))
         return false;
     RECT all = Bounds(t, rows.rect);
     for (int i = 0; i < c.blockCount; ++i)
