@@ -514,6 +514,22 @@ TEST_CASE(
     }
 }
 
+TEST_CASE(
+    "articles begin level below others that end at different heights, though one gutter goes on and another does not")
+{
+    const std::vector<Alley> alleys = {
+        {{906, 645, 928, 2950}, 40}, {{1623, 350, 1670, 2110}, 40}, {{1671, 2120, 1716, 2950}, 40}};
+    std::vector<Block> blocks = as_blocks({{'a', {188, 360, 1456, 592}}, // headline of two columns
+                                           {'b', {188, 644, 885, 1996}},
+                                           {'c', {928, 644, 1623, 2040}},
+                                           {'d', {1670, 332, 2388, 1720}},
+                                           {'e', {188, 2120, 906, 2872}},
+                                           {'f', {952, 2120, 1671, 2952}},
+                                           {'g', {1716, 2120, 2436, 2884}}});
+    OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+    CHECK(names_of(blocks) == "abcdefg");
+}
+
 TEST_CASE("the last line of a column is no title of what follows the columns")
 {
     const std::vector<Alley> alleys = {{{862, 261, 1243, 1047}, 34}};

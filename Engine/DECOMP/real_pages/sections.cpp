@@ -8,7 +8,7 @@
 //
 // Narrow texts that begin level below a blank line and more are cards, too, if those above it end at different heights,
 // since text that goes on in its column begins where it can, or if headings stand over all of them. Of 1048 pages eleven
-// are read better for it, none worse.
+// are read better for it, none worse. So are the articles of a newspaper below others, whose columns may be others, too.
 //
 // Wide columns that end level above the widest white in any of them are complete; short notices follow below.
 #include "DECOMP/real_pages/sections.h"
@@ -142,11 +142,37 @@ private:
                 judge(strip, strength(first, strip, end));
             if (end < strips_.size() && has_columns(first, end))
                 if (const size_t next = below_headings(end); has_columns(next, next + 1))
-                    judge(end, {double(rows_[end - 1].size()) / fifth_});
+                    judge(end, begin_anew(first, end)
+                                   ? Strength{rows_[end - 1].size() / (BETWEEN_CARDS * fifth_), true, true}
+                                   : Strength{double(rows_[end - 1].size()) / fifth_});
         }
         for (size_t strip = 1; strip < strips_.size(); ++strip)
             judge(strip, {rows_[strip - 1].size() / (OF_ALL * fifth_)});
         return strongest;
+    }
+
+    // Texts side by side begin level, and those above them end at different heights.
+    bool begin_anew(size_t first, size_t strip) const
+    {
+        const Texts upper = between(first, strip), &lower = strips_[strip];
+        std::vector<int> tops, ends;
+        const auto lowest_above = [](const Texts &texts, const RECT &text) {
+            int end = 0;
+            for (const RECT &r : texts)
+                if (OverlapAcross(r, text) && r.top < text.top)
+                    end = std::max(end, int(r.bottom));
+            return end;
+        };
+        for (const RECT &text : lower)
+            if (const int end = lowest_above(upper, text); end && !lowest_above(lower, text)) {
+                tops.push_back(text.top);
+                ends.push_back(end);
+            }
+        const auto differ = [](const std::vector<int> &heights) {
+            const auto [least, most] = std::minmax_element(heights.begin(), heights.end());
+            return *most - *least;
+        };
+        return ends.size() > 1 && differ(tops) <= LEVEL * fifth_ && differ(ends) > UNEVEN * fifth_;
     }
 
     // Of the white above a strip, among strips that have columns in common.
