@@ -89,6 +89,38 @@ TEST_CASE("the pale stripes of a table stay white, however few letters stand bes
     CHECK(black_pixels(LockedPixels(&result), {0, 520, 1600, 2200}) < 1600 * 1680 / 100);
 }
 
+TEST_CASE("grey bars are white to their ends, behind their print and beside it")
+{
+    static constexpr int TOPS[] = {300, 790, 1240, 1733}; // they end at several heights in a cell, and lie askew
+    std::mt19937 random(5);
+    std::normal_distribution<double> noise(0, 2);
+    Bitmap page = grey(1600, 2200, 0);
+    const auto level = [](int x, int y) {
+        const bool isLetter = x > 100 && x < 700 && x % 22 < 7;
+        int nearest = 2200;
+        for (const int top : TOPS) {
+            const int inBar = y + x / 300 - top;
+            if (inBar == -1 || inBar == 60) // soft edges
+                return 199;
+            if (inBar >= 0 && inBar < 60)
+                return isLetter && inBar > 15 && inBar < 45 ? 20 : 160;
+            nearest = std::min(nearest, std::abs(inBar));
+        }
+        return isLetter && y % 50 < 30 && nearest > 130 ? 20 : 238;
+    };
+    for (int y = 0; y < 2200; ++y)
+        for (int x = 0; x < 1600; ++x)
+            page.line(y)[x] = uint8_t(level(x, y) + noise(random));
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    const LockedPixels cut(&result);
+    for (const int top : TOPS) {
+        CAPTURE(top);
+        CHECK(black_pixels(cut, {720, top - 40, 1600, top + 100}) == 0);
+        CHECK(black_pixels(cut, {100, top + 16, 700, top + 40}) > 0);
+    }
+}
+
 // Pure black and white leaves no choice, so every line must come out once, complete and in its place.
 TEST_CASE("local thresholds keep every line at all heights and widths")
 {

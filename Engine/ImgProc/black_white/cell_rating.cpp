@@ -150,6 +150,42 @@ void find_pale_print(const uint16_t *histogram, CellRating &cell)
     cell.dark = count ? int(moment / count + part.low_mean()) / 2 : 0;
 }
 
+// The level of a tint between two others; 0 for none. It covers more than strokes do, and most of what lies between the two: the
+// soft edges of print have all levels.
+int tint_between(const uint16_t *histogram, int first, int end, int least)
+{
+    constexpr int REACH = 5; // levels: noise
+    int most = 0, tint = 0, all = 0;
+    for (int level = first, around = 0; level < end; ++level) {
+        all += histogram[level];
+        around += histogram[level] - (level - first > 2 * REACH ? histogram[level - 2 * REACH - 1] : 0);
+        if (around > most)
+            most = around, tint = level - REACH;
+    }
+    return most >= least && 4 * most >= 3 * all ? tint : 0;
+}
+
+// The tint of a bar or of a table's row may have come to the light part, or, where it ends in the cell, to the dark one.
+void find_tint(const uint16_t *histogram, int count, CellRating &cell)
+{
+    constexpr int DARK = 128, PAPER = 204; // levels: on a darker ground lies white print, a lighter one is white anyway
+    const int least = count / 6;
+    cell.onTint = cell.threshold;
+    cell.tint = tint_between(histogram, cell.threshold, PAPER, least);
+    if (!cell.tint) {
+        SplitHistogram dark(histogram, 0, cell.threshold, cell.threshold / 2);
+        if (int(dark.count()) < least)
+            return;
+        dark.settle(1, 1);
+        if (dark.contrast() <= 2 * CONTRAST_LIMIT)
+            return;
+        cell.onTint = dark.split();
+        cell.tint = tint_between(histogram, cell.onTint, cell.threshold, least);
+    }
+    if (cell.tint < DARK)
+        cell.tint = 0;
+}
+
 } // namespace
 
 CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
@@ -172,6 +208,7 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
     }
     cell.even = is_even(histogram, cell.threshold, 256) || is_even(histogram, 0, cell.threshold);
     find_pale_print(histogram, cell);
+    find_tint(histogram, int(split.count()), cell);
     if (rules.refineUpper)
         cell.refined |= refine(histogram, true, cell.threshold);
     if (rules.refineLower)

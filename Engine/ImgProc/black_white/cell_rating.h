@@ -9,6 +9,8 @@ struct CellRating {
     int paper = 255;       // mean of the light part, or of all when there is no contrast
     int pale = 0;          // a threshold for print paler than the rest; 0 where there is none
     int dark = 255;        // below it lies only black ink, where there is pale print
+    int tint = 0;          // between print and white paper, what may be a darker ground; 0 where there is none
+    int onTint = 0;        // the threshold for print on it
     bool contrast = false; // the cell holds something dark and something light
     bool even = false;     // one part is the ground of print, not the shades of a photograph
     bool faint = false;    // it would have contrast under the rule for faint print

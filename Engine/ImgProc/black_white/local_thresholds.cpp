@@ -4,6 +4,9 @@
 // without contrast, such as an empty margin, takes the threshold of its neighbours; one that stands alone with a
 // high threshold is pulled down to them, because it would turn the paper around it black. A band of cells can
 // therefore be used only when the next one is known: lines come out three bands late.
+//
+// Grey bars and the grey rows of tables end within cells, where they look like ink beside paper. Print on them tells that they
+// are ground, there and in all cells that they reach.
 
 #include "ImgProc/black_white/local_thresholds.h"
 
@@ -26,6 +29,9 @@ constexpr int LEAST_PALE = 16;
 // Blank paper: how much its level changes from cell to cell at most, and how far below it a threshold is low enough. A lower
 // one would lose faint print.
 constexpr int PAPER_STEP = 16, BELOW_PAPER = 12;
+
+// Of the same tint: levels from cell to cell.
+constexpr int SAME_TINT = 12;
 
 // The least of every four values; a last group may be smaller.
 void least_of_four(const uint8_t *__restrict values, int count, uint8_t *__restrict out)
@@ -123,12 +129,72 @@ void LocalThresholds::rate_newest()
 {
     for (int i = 0; i < cells_; ++i) {
         uint16_t *histogram = histograms_.data() + size_t(i) * 256;
-        const CellRating rating = rate_cell(histogram, rules_);
-        newest_[i] = {rating, rating.threshold, rating.threshold, rating.paper};
+        CellRating rating = rate_cell(histogram, rules_);
+        const bool isGround = follow_ && rating.tint && has_print_on_tint(i, rating);
+        if (isGround)
+            rating.threshold = rating.onTint;
+        newest_[i] = {rating,
+                      rating.threshold,
+                      rating.threshold,
+                      rating.paper,
+                      isGround ? rating.tint : 0,
+                      goes_on(i, rating, 0),
+                      goes_on(i, rating, line_ - 1)};
         contrastCells_ += rating.contrast;
         faintCells_ += rating.faint;
         std::memset(histogram, 0, 256 * sizeof *histogram);
     }
+}
+
+// Of pale print beside black one, the tint is that of strokes: black letters have paper to both sides.
+bool LocalThresholds::has_print_on_tint(int cell, const CellRating &rating) const
+{
+    constexpr int LINES = 4; // apart
+    const int left = cell * CELL_SIZE, width = std::min(CELL_SIZE, width_ - left);
+    const int paper = rating.tint + SAME_TINT;
+    int tinted = 0, onPaper = 0;
+    for (int y = 0; y < line_; y += LINES) {
+        const uint8_t *const line = lines_.data() + (size_t(band_) * CELL_SIZE + size_t(y)) * size_t(stride_) + left;
+        if (std::none_of(line, line + width, [&](uint8_t level) { return level < rating.onTint; }))
+            continue;
+        onPaper += int(std::count_if(line, line + width, [&](uint8_t level) { return level > paper; }));
+        tinted += int(
+            std::count_if(line, line + width, [&](uint8_t level) { return level > rating.onTint && level <= paper; }));
+    }
+    return tinted > 4 * onPaper;
+}
+
+// A tint covers most of a line from side to side, the strokes of pale print do not.
+bool LocalThresholds::goes_on(int cell, const CellRating &rating, int y) const
+{
+    const int left = cell * CELL_SIZE, width = std::min(CELL_SIZE, width_ - left);
+    const uint8_t *const line = lines_.data() + (size_t(band_) * CELL_SIZE + size_t(y)) * size_t(stride_) + left;
+    const int darkest = (rating.tint ? rating.tint : rating.ink) + SAME_TINT;
+    return 4 * std::count_if(line, line + width, [&](uint8_t level) { return level <= darkest; }) > 3 * width;
+}
+
+// Where a tint ends, and no print is near, the cell looks as if the tint were print: what is ground in the cells around it is
+// ground there, too.
+void LocalThresholds::follow_tints(const Row &above, Row &row, const Row &below) const
+{
+    const auto follow = [](Cell &cell, const Cell &other) {
+        const int level = cell.rated.tint ? cell.rated.tint : cell.rated.ink;
+        if (cell.tint || !other.tint || std::abs(level - other.tint) > SAME_TINT)
+            return;
+        cell.tint = level;
+        if (cell.rated.contrast)
+            cell.filled = std::min(cell.filled, cell.rated.tint ? cell.rated.onTint : level * 3 / 4);
+    };
+    for (int i = 0; i < cells_; ++i) {
+        if (row[i].tintAtTop && above[i].tintAtFoot)
+            follow(row[i], above[i]);
+        if (row[i].tintAtFoot && below[i].tintAtTop)
+            follow(row[i], below[i]);
+        if (i > 0)
+            follow(row[i], row[i - 1]);
+    }
+    for (int i = cells_ - 2; i >= 0; --i)
+        follow(row[i], row[i + 1]);
 }
 
 // Cells without contrast take the lower threshold of the cells beside them, or the mean of the row before.
@@ -192,6 +258,8 @@ void LocalThresholds::keep_paper(Row &row, const Row &before, int first, int end
 // Lowers cells that stand alone with a high threshold, first down the page, then along the row.
 void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
 {
+    if (follow_)
+        follow_tints(above, row, below);
     for (int i = 0; i < cells_; ++i) {
         Cell &cell = row[i];
         const int up = above[i].filled, down = below[i].filled;
@@ -266,7 +334,8 @@ void LocalThresholds::find_pale_cells()
     paleThresholds_.resize(size_t(cells_) * STEPS);
     darkThresholds_.resize(paleThresholds_.size());
     for (size_t i = 0; i < size_t(cells_); ++i) {
-        const int nearPaper = std::max(0, current_[i].rated.paper - LEAST_PALE);
+        const int ground = current_[i].tint ? current_[i].tint : current_[i].rated.paper;
+        const int nearPaper = std::max(0, ground - LEAST_PALE);
         const int highest = std::min(nearPaper, std::max({pale[i], pale[i + 1], pale[i + 2]}));
         const int lowest = std::min({dark[i], dark[i + 1], dark[i + 2]});
         std::fill_n(&paleThresholds_[i * STEPS], STEPS, uint8_t(highest));

@@ -62,6 +62,8 @@ private:
         CellRating rated;
         int filled = 128, final = 128; // thresholds that it has from its neighbours, too
         int paper = 255;               // the level of its paper, or 0 where the cell seems to be all ink
+        int tint = 0;                  // the level of a ground that is darker than paper, and white in the end
+        bool tintAtTop = false, tintAtFoot = false; // what may be one goes on there
 
         // Print keeps its ink, however light; a photograph's shades may go.
         bool may_have(int threshold) const { return !rated.contrast || !rated.even || threshold > rated.ink; }
@@ -73,6 +75,9 @@ private:
     void fold(int lines);
     void complete_band(bool fresh);
     void rate_newest();
+    bool has_print_on_tint(int cell, const CellRating &rating) const;
+    bool goes_on(int cell, const CellRating &rating, int y) const;
+    void follow_tints(const Row &above, Row &row, const Row &below) const;
     void borrow(Row &row, const Row &before) const;
     void keep_paper(Row &row, const Row &before, int first, int end) const;
     void smooth(const Row &above, Row &row, const Row &below) const;
