@@ -11,22 +11,24 @@ namespace reading {
 namespace {
 
 constexpr size_t FEWEST_DOTS = 7;
-constexpr int LOW = 3; // times as low as the print: a full stop
+constexpr int SMALLEST = 2; // pixels
+constexpr int LOW = 3;      // times as low as the print: a full stop
 
 bool is_square(const Box &box) { return std::abs(box.width() - box.height()) <= 2; }
 
-bool is_small_square(const Blob &blob)
+bool is_small_square(const Blob &blob, int smallest)
 {
-    constexpr int SMALLEST = 2, LARGEST = 16; // pixels
+    constexpr int LARGEST = 16; // pixels
     const int width = blob.box.width(), height = blob.box.height();
-    return std::min(width, height) >= SMALLEST && std::max(width, height) <= LARGEST && is_square(blob.box);
+    return std::min(width, height) >= smallest && std::max(width, height) <= LARGEST && is_square(blob.box);
 }
 
 // Of the letters alone: the dots of a menu or of contents may have more height together.
 int height_of_print(const Ink &ink)
 {
     Ink letters;
-    std::ranges::remove_copy_if(ink.blobs, std::back_inserter(letters.blobs), is_small_square);
+    std::ranges::remove_copy_if(ink.blobs, std::back_inserter(letters.blobs),
+                                [](const Blob &blob) { return is_small_square(blob, SMALLEST); });
     return typical_height(letters);
 }
 
@@ -34,8 +36,10 @@ int height_of_print(const Ink &ink)
 // step, too, but are half as high as the zone's print and more.
 bool is_dot(const Blob &blob, int print)
 {
+    constexpr int COARSE = 12; // pixels: of lower print a dot may be a single one
     const int height = blob.box.height(), area = blob.box.width() * height;
-    return is_small_square(blob) && (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
+    return is_small_square(blob, print < COARSE ? 1 : SMALLEST) &&
+           (2 * height < print ? 2 * blob.area >= area : 4 * blob.area >= 3 * area);
 }
 
 // Dots that touch each other.

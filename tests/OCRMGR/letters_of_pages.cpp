@@ -1180,6 +1180,29 @@ TEST_CASE("dots that a typeface moves together in pairs lead to a page number, a
           "The old harbour ... 17 Ships: ... 24 A long winter ... 138");
 }
 
+TEST_CASE("dots of one or two pixels, as screens have them, lead to a page number")
+{
+    Sheet sheet(1000, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 4);
+    sheet.margins(50, 980);
+    int y = 60;
+    for (const auto &[title, page] :
+         {std::pair{U"The old harbour", U"17"}, {U"Ships in the south", U"45"}, {U"A long winter", U"138"}}) {
+        sheet.move(50, y);
+        sheet.write(title);
+        for (int x = 200, dot = 0; x < 800; x += 5, ++dot)
+            sheet.rule(x, y - 1, dot % 4 == 1 ? 2 : 1, 1);
+        sheet.move(815, y);
+        sheet.write(page);
+        y += 30;
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(std::regex_replace(page.text(), std::regex(" ?\\.{9,} ?"), " ... ") ==
+          "The old harbour ... 17 Ships in the south ... 45 A long winter ... 138");
+}
+
 TEST_CASE("a line to write on that is set in underscores spoils no word beside it")
 {
     Sheet sheet(1500, 300, 200);
