@@ -140,6 +140,9 @@ void find_alleys(Context &c)
                                            AlleysAtFolds(c), AlleysBetweenEntries(c, c.contents)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
+    for (const RECT &gutter : c.words.gutters())
+        for (const RECT &part : WithoutTablesAcross(c, gutter))
+            AddAlley(c.alleys, {part, c.words.height()});
     for (const Alley &alley : AlleysInLine(c))
         c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);

@@ -9,6 +9,7 @@
 
 #include "DECOMP/real_pages/column_pairs.h"
 #include "DECOMP/real_pages/contents.h"
+#include "DECOMP/real_pages/even_columns.h"
 #include "DECOMP/real_pages/interruptions.h"
 #include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/steps.h"
@@ -455,6 +456,31 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
         decomp::DecideColumnPairs(c);
         for (const decomp::ColumnPair &pair : c.pairs) // else numbers and the names behind them would be a column
             CHECK((pair.right.rect.right <= 900 || pair.left.rect.left >= 936));
+    }
+}
+
+TEST_CASE(
+    "columns of one width are parted though much room is between the words of an index; fields of a table are none")
+{
+    for (const bool table : {false, true}) {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        const auto add = [&](int left, int top, int right) { words.push_back({left, top, right, top + 30}); };
+        for (int line = 0; line < 20; ++line)
+            for (const int left : {200, 700, 1200}) { // the last column holds nothing but one long entry
+                const int y = 400 + 50 * line, first = table ? 175 : 250 + 30 * (line % 3);
+                if (left < 1200 || !line || table)
+                    add(left, y, left + 100 + (table ? 0 : 30 * (line % 5)));
+                add(left + first, y, left + first + 60);
+                add(left + 380, y, left + 450);
+            }
+        const std::vector<RECT> gutters = decomp::FindEvenGutters(c, decomp::PageWords(std::move(words)));
+        for (const int left : {650, 1150}) {
+            const RECT gutter = {left, 400, left + 50, 1380};
+            CHECK(std::any_of(gutters.begin(), gutters.end(), [&](const RECT &r) { return SameRect(r, gutter); }) !=
+                  table);
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 #include <climits>
 
 #include "DECOMP/context.h"
+#include "DECOMP/real_pages/even_columns.h"
 #include "DECOMP/words/words.h"
 #include "medians.h"
 
@@ -26,8 +27,10 @@ PageWords::PageWords(std::vector<RECT> words)
     rows_ = rows_of(std::move(words));
 }
 
-PageWords::PageWords(std::vector<RECT> words, const PageWords &single) : PageWords(std::move(words))
+PageWords::PageWords(std::vector<RECT> words, const PageWords &single, std::vector<RECT> gutters)
+    : PageWords(std::move(words))
 {
+    gutters_ = std::move(gutters);
     // 40 typed pages have .93 of the height and more, narrow columns that are set even up to .77.
     constexpr int TYPED = 7; // eighths of a word's height
     space_ = std::max(space_, single.space_);
@@ -124,7 +127,7 @@ namespace {
 
 // Words with no more than a space between them become one. How wide that may be depends on the size of the print, and on
 // typewriters and in faint scans on the usual one.
-std::vector<RECT> joined_at_spaces(const PageWords &words)
+std::vector<RECT> joined_at_spaces(const PageWords &words, const std::vector<RECT> &gutters)
 {
     constexpr int SPACE = 7;       // tenths of the lower word's height
     constexpr int USUAL_SPACE = 3; // halves of the page's usual space
@@ -134,7 +137,11 @@ std::vector<RECT> joined_at_spaces(const PageWords &words)
             return false;
         const RECT &a = words[i].rect, &b = words[n].rect;
         return b.left - a.right <=
-               std::max(SPACE * std::min(Height(a), Height(b)) / 10, USUAL_SPACE * words.space() / 2);
+                   std::max(SPACE * std::min(Height(a), Height(b)) / 10, USUAL_SPACE * words.space() / 2) &&
+               std::none_of(gutters.begin(), gutters.end(), [&](const RECT &gutter) {
+                   const int middle = (gutter.left + gutter.right) / 2;
+                   return OverlapDown(gutter, a) && a.right < middle && middle < b.left;
+               });
     };
     std::vector<RECT> joined;
     for (int i = 0; i < words.count(); ++i) {
@@ -164,7 +171,11 @@ PageWords WordsOfPage(const Context &c)
                            [&](const RECT &photograph) { return Overlap(photograph, word); });
     });
     const PageWords single(std::move(words));
-    return PageWords(joined_at_spaces(single), single);
+    std::vector<RECT> gutters;
+    if (!c.singleColumn)
+        gutters = FindEvenGutters(c, single);
+    std::vector<RECT> joined = joined_at_spaces(single, gutters);
+    return {std::move(joined), single, std::move(gutters)};
 }
 
 } // namespace decomp

@@ -22,7 +22,8 @@ class PageWords {
 public:
     PageWords() = default;
     explicit PageWords(std::vector<RECT> words);
-    PageWords(std::vector<RECT> words, const PageWords &single); // of which some were joined
+    // Single ones of which some were joined, but none across gutters.
+    PageWords(std::vector<RECT> words, const PageWords &single, std::vector<RECT> gutters);
 
     bool empty() const { return words_.empty(); }
     int count() const { return int(words_.size()); }
@@ -55,6 +56,7 @@ public:
     bool any_in(const RECT &) const;
     std::vector<RECT> in(const RECT &) const;      // all that lie between its sides, and at least half in its rows
     const PageRows &rows() const { return rows_; } // of the whole page
+    const std::vector<RECT> &gutters() const { return gutters_; } // even_columns.h
     // White as wide as a word is high parts two fields.
     PageRows rows_of(Words some) const { return {std::move(some), std::max(height_, least_gutter())}; }
 
@@ -78,6 +80,7 @@ private:
     bool typed_ = false;
     RECT area_{};
     PageRows rows_;
+    std::vector<RECT> gutters_;
 };
 
 PageWords WordsOfPage(const Context &);
