@@ -391,6 +391,7 @@ constexpr Step FINISH[] = {
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
     {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move
     {"TakeLeftOutText", TakeLeftOutText},     // text outside all blocks gets into one
+    {"ReadOnInColumns", ReadOnInColumns},     // as the print itself tells, where columns run around inserts
 };
 
 template <size_t COUNT>

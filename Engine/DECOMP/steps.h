@@ -154,6 +154,7 @@ void JoinRightNotes(Context &);    // right_notes.cpp
 int FinalBlockCleanup(Context &);  // answers the block count
 void EndAtWholeLetters(Context &); // edges that cut letters move: whole_letters.cpp
 void TakeLeftOutText(Context &);   // text outside all blocks gets into one
+void ReadOnInColumns(Context &);   // flowing_order.cpp: where they run around inserts
 
 // ---- ruling lines: ruling_lines.cpp; tables that they form: rule_tables.cpp ----
 ZOVERR PrepareRuleLines(Context &, const RECT &area);

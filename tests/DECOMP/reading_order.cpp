@@ -4,6 +4,7 @@
 
 #include "DECOMP/steps.h"
 #include "decomp.h"
+#include "drawn_page.h"
 #include "img.h"
 #include "zovcore.h"
 
@@ -652,6 +653,36 @@ TEST_CASE("a heading in pieces over three columns becomes one block")
     OrderBlocks(blocks, Page);
     REQUIRE(blocks.size() == 4);
     CHECK(SameRect(blocks[0].rect, {200, 300, 2000, 385}));
+}
+
+TEST_CASE("columns are read to their ends behind a box that stands across them, not behind a headline")
+{
+    struct Case {
+        const char *what, *order;
+        RECT across;
+        int size;
+    };
+    for (const Case &example :
+         {Case{"a box", "acbxd", {800, 1300, 1680, 1680}, 1}, {"a headline", "abxcd", {200, 1400, 2280, 1500}, 3}}) {
+        CAPTURE(example.what);
+        const std::vector<Placed> texts = {{'a', {200, 300, 1180, 1280}},
+                                           {'b', {1300, 300, 2280, 1280}},
+                                           {'x', example.across},
+                                           {'c', {200, 1700, 1180, 3000}},
+                                           {'d', {1300, 1700, 2280, 3000}}};
+        DrawnPage page(2480, 3508);
+        for (const Placed &text : texts)
+            page.text(text.rect, text.name == 'x' ? example.size : 1);
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        std::vector<Block> blocks = as_blocks(texts);
+        for (Block &b : blocks) {
+            b.seq = c.blockCount + 1;
+            c.blocks[c.blockCount++] = b;
+        }
+        ReadOnInColumns(c);
+        CHECK(names_of({c.blocks.begin(), c.blocks.begin() + c.blockCount}) == example.order);
+    }
 }
 
 TEST_CASE("zones from elsewhere take their letters along")
