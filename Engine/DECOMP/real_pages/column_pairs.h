@@ -19,7 +19,7 @@ struct ColumnPair {
 };
 
 // Finds all pairs of the page (Context::pairs) and asks of each whether it is read across (read_across.h). Where that is
-// sure, its rows are among Context::rows, or the white between the two is an alley. What is left open the later steps
+// sure, its rows are among Context::readAcross, or the white between the two is an alley. What is left open the later steps
 // decide.
 void DecideColumnPairs(Context &);
 

@@ -51,8 +51,8 @@ private:
         return std::any_of(parts_.begin(), parts_.end(), [&](int i) {
             return std::any_of(parts_.begin(), parts_.end(), [&](int k) {
                 const Block &a = c_.blocks[i], &b = c_.blocks[k];
-                return a.rect.right <= b.rect.left && OverlapDown(a.rect, b.rect) &&
-                       std::min(a.lineCount, b.lineCount) >= FEWEST_LINES && Width(a.rect) > c_.xres &&
+                return a.rect.right <= b.rect.left && std::min(a.lineCount, b.lineCount) >= FEWEST_LINES &&
+                       Width(a.rect) > c_.xres &&
                        100 * std::min(Width(a.rect), Width(b.rect)) >
                            ONE_WIDTH * std::max(Width(a.rect), Width(b.rect));
             });

@@ -85,7 +85,7 @@ private:
                 const int height = is_large(Height(r)) ? line.height : Height(r);
                 const bool wide = 10 * space > WIDEST_SPACE * height;
                 const bool inHeadline = space < line.height && is_headline(line.height) && is_headline(Height(r));
-                if ((wide && !inHeadline) || alley_between(line.rect, r))
+                if (wide && !inHeadline)
                     break;
                 used[size_t(n)] = true;
                 line.rect = Hull(line.rect, r);
@@ -93,16 +93,6 @@ private:
                 line.large += is_large(Height(r)) ? Width(r) : 0;
             }
         return line;
-    }
-
-    // Words of a coarse scan may be large because two lines touch.
-    bool alley_between(const RECT &a, const RECT &b) const
-    {
-        const int left = std::min(a.right, b.right), right = std::max(a.left, b.left);
-        return std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) {
-            const int middle = (alley.rect.left + alley.rect.right) / 2;
-            return OverlapDown(alley.rect, b) && middle >= left && middle <= right;
-        });
     }
 
     // Low words such as "one" are as high as the tall ones of common print.

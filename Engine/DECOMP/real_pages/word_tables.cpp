@@ -357,7 +357,6 @@ RECT with_lists(const std::vector<RECT> &lists, RECT area)
 bool make_table(Context &c, const RECT &area, Sure sure)
 {
     constexpr int MOST_PIECES = 10; // blocks that cutting may add
-    constexpr int MANY_LINES = 12;  // a few may look like columns by chance
     if (lies_in_known_rows(c, area))
         return true;
     if (c.blockCount + MOST_PIECES > Context::MAX_BLOCKS)
@@ -369,7 +368,6 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     if (AlleyAcross(c, area))
         return false;
     const SavedBlocks before(c);
-    bool isText = false; // then its lower rows are none either
     if (free_area(c, area)) {
         Block whole;
         whole.rect = area;
@@ -383,14 +381,12 @@ bool make_table(Context &c, const RECT &area, Sure sure)
             }
         if (AppendBlockCopy(c, whole)) {
             const Block &b = c.blocks[c.blockCount - 1];
-            const ColumnGaps columns = FindColumnGaps(c, b, WordsAround(c, b.rect));
-            if (sure != Sure::No || columns.table)
+            if (sure != Sure::No || FindColumnGaps(c, b, WordsAround(c, b.rect)).table)
                 return true;
-            isText = b.lineCount >= MANY_LINES && !columns.textColumns.empty();
         }
     }
     before.restore(c);
-    return isText;
+    return false;
 }
 
 } // namespace
