@@ -631,6 +631,38 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
     }
 }
 
+TEST_CASE(
+    "items of a bill are rows, with figures in the middle beside names of several lines, or a note below some names")
+{
+    for (const bool inMiddle : {false, true}) {
+        CAPTURE(inMiddle);
+        DrawnPage page(2480, 3508);
+        int y = 500;
+        for (int item = 0; item < 6; ++item) {
+            const int lines = item % 2 ? 1 : inMiddle ? 3 : 2, middle = inMiddle ? (lines - 1) * 20 : 0;
+            for (int line = 0; line < lines; ++line)
+                page.text({420, y + 40 * line, 900, y + 40 * line + 30});
+            for (const int right : {360, 1300, 1600, 1980})
+                draw_figures(page, right, y + middle);
+            y += 40 * lines + (inMiddle ? 40 : 0);
+        }
+        for (int total = 0; !inMiddle && total < 2; ++total, y += 65) {
+            page.fill({250, y, 2000, y + 4});
+            page.text({420, y + 25, 900, y + 55});
+            draw_figures(page, 1980, y + 25);
+        }
+        tagZONE zone{};
+        zone.rect = {240, 490, 2010, y + 10};
+        zone.type = MERGED;
+        page.image.InsertZone(0, &zone);
+        REQUIRE(DecompLocateTable(page.image.Handle(), 0, 1) == ZOV_OK);
+        REQUIRE(page.image.Zone(0).Table());
+        int32_t rows = 0;
+        page.image.Zone(0).Table()->GetNumRows(rows);
+        CHECK(rows == (inMiddle ? 6 : 8));
+    }
+}
+
 TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor does small print below large")
 {
     struct Case {

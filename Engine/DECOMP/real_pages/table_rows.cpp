@@ -76,10 +76,15 @@ public:
         int32_t rows = 1;
         table_.GetNumRows(rows);
         openRow_ = find_open_row();
-        if (is_grid(rows) || is_form() || are_boxes(rows))
+        if (is_grid(rows))
+            return;
+        const bool hasBoxes = is_form() || are_boxes(rows);
+        rows += cut_records(); // also below the boxes of an invoice
+        if (hasBoxes)
             return;
         find_lines(rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
+        std::erase_if(lines_, [this](const Line &line) { return records_.contains(ruled_row_of(line)); });
         keep_beginnings();
         for (const Line &line : lines_)
             rows += line.certain && cut(line);
@@ -158,6 +163,80 @@ private:
         }
         return int(rows.size()) >= FEWEST_ROWS && kinds.size() >= FEWEST_KINDS &&
                3 * most < MOST_ALIKE * int(rows.size());
+    }
+
+    // Lists whose rows no lines part: each row has one line with words in all columns.
+    int cut_records()
+    {
+        std::map<int, std::vector<Line>> parts; // words with white above and below, by the rows that ruling lines part
+        for (const RECT &word : words_) {
+            std::vector<Line> &part = parts[ruled_row_of(Line(word))];
+            if (part.empty() || word.top > part.back().lowest) {
+                Line next(word);
+                next.free = part.empty() ? int(word.top) : part.back().lowest;
+                next.gap = word.top - next.free;
+                part.push_back(std::move(next));
+            } else {
+                part.back().add(word);
+            }
+        }
+        int cuts = 0;
+        for (auto &[top, lines] : parts)
+            if (const std::vector<Line> records = records_of(lines); !records.empty()) {
+                records_.insert(top);
+                for (const Line &record : records)
+                    cuts += cut(record);
+            }
+        return cuts;
+    }
+
+    // The lines that begin one; empty if these are none. On pages made for a screen, names go on while figures stand in the middle
+    // beside them: there the white between two rows is wider than all white within them. Or lines tell more about the name above.
+    std::vector<Line> records_of(std::vector<Line> &lines) const
+    {
+        constexpr size_t FEWEST_COLUMNS = 4;
+        constexpr int WIDER = 140; // hundredths of the white within a row
+        std::vector<int> white;
+        size_t most = 0;
+        for (Line &line : lines) {
+            find_columns(line);
+            most = std::max(most, line.columns.size());
+            white.push_back(line.gap);
+        }
+        if (most < FEWEST_COLUMNS)
+            return {};
+        std::sort(white.begin(), white.end());
+        const auto within =
+            std::adjacent_find(white.begin() + 1, white.end(), [](int a, int b) { return 100 * b > WIDER * a; });
+        const auto is_full = [&](const Line &line) { return line.columns.size() + 1 >= most; }; // but for one
+        const auto is_known = [&](const Line &line) {
+            return is_full(line) || line.is_inner();
+        }; // no heading of a group
+        if (within != white.end())
+            if (std::vector<Line> rows = begun_by(lines, is_full, [&](const Line &line) { return line.gap > *within; });
+                !rows.empty())
+                return rows;
+        return std::all_of(lines.begin(), lines.end(), is_known) ? begun_by(lines, is_full, is_full)
+                                                                 : std::vector<Line>();
+    }
+
+    // Empty unless each row has one full line, and some have others.
+    template <class IsFull, class Begins>
+    static std::vector<Line> begun_by(const std::vector<Line> &lines, IsFull isFull, Begins begins)
+    {
+        constexpr size_t FEWEST = 3, FEWEST_OTHERS = 2; // a single line may belong to the text below
+        std::vector<Line> rows;
+        std::vector<int> full;
+        for (const Line &line : lines) {
+            if (rows.empty() || begins(line)) {
+                rows.push_back(line);
+                full.push_back(0);
+            }
+            full.back() += isFull(line);
+        }
+        const bool haveOne = std::all_of(full.begin(), full.end(), [](int count) { return count == 1; });
+        return haveOne && rows.size() >= FEWEST && lines.size() >= rows.size() + FEWEST_OTHERS ? rows
+                                                                                               : std::vector<Line>();
     }
 
     // The first row line in the upper third: what stands above it is a head, unless it holds rows of its own.
@@ -436,6 +515,7 @@ private:
     const std::vector<ColumnGap> &gaps_;
     std::vector<Line> lines_;
     int openRow_ = -1;
+    std::set<int> records_; // tops of what ruling lines leave, where the rows are known
 };
 
 } // namespace
