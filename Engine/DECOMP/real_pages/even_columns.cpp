@@ -191,25 +191,31 @@ private:
         const int left = pair.white.left + shift, right = pair.white.right + shift;
         RECT reach{};
         int top = words_.area().top, begun = 0, ended = 0;
+        bool isLeft = !shift, isRight = !shift; // as wide as the others: letters and notes in the margin are no column
         const auto end_at = [&](int bottom) {
-            if (begun && ended && begun + ended >= FEWEST_LINES)
+            if (begun && ended && begun + ended >= FEWEST_LINES && isLeft && isRight)
                 gutters.push_back(with_close_lines({left, reach.top, right, reach.bottom},
                                                    {left - pair.width, top, right + pair.width, bottom}));
             reach = {};
             begun = ended = 0;
+            isLeft = isRight = !shift;
         };
         for (const PageWord &word : words_) {
             const RECT &r = word.rect;
-            const bool begins = Near(r.left, right, near_) && begins_line(word),
-                       ends = Near(r.right, left, near_) && ends_line(word);
             if (r.left < right - near_ && r.right > left + near_) {
                 end_at(r.top);
                 top = std::max(top, int(r.bottom));
-            } else if (r.top >= top && (begins || ends)) {
-                reach = Hull(reach, r);
-                begun += begins;
-                ended += ends;
             }
+            if (r.top < top)
+                continue;
+            isLeft |= Near(r.left, left - pair.width, near_);
+            isRight |= Near(r.right, right + pair.width, near_);
+            const bool begins = Near(r.left, right, near_) && begins_line(word),
+                       ends = Near(r.right, left, near_) && ends_line(word);
+            begun += begins;
+            ended += ends;
+            if (begins || ends)
+                reach = Hull(reach, r);
         }
         end_at(words_.area().bottom);
     }
