@@ -125,8 +125,8 @@ private:
     // Of no width where they are none.
     Pair pair_of(const Edge &left, const Edge &right) const
     {
-        constexpr int NARROWEST = 8; // heights of a letter
-        constexpr int GUTTER = 4;    // a quarter of the distance between two edges, at most
+        constexpr int NARROWEST = 12; // heights of a letter: the fields of most tables are narrower
+        constexpr int GUTTER = 4;     // a quarter of the distance between two edges, at most
         const int pitch = right.x - left.x, top = std::max(left.top, right.top),
                   bottom = std::min(left.bottom, right.bottom);
         if (pitch < NARROWEST * height_ || bottom - top < FEWEST_LINES * height_)
