@@ -460,9 +460,11 @@ TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots
 }
 
 TEST_CASE(
-    "columns of one width are parted though much room is between the words of an index; fields of a table are none")
+    "columns of one width are parted though much room is between the words of an index; tables and prose have none")
 {
-    for (const bool table : {false, true}) {
+    enum Kind { INDEX, TABLE, PROSE };
+    for (const Kind kind : {INDEX, TABLE, PROSE}) {
+        const bool table = kind == TABLE;
         DrawnPage page(2480, 3508);
         PageContext c(page);
         std::vector<RECT> words;
@@ -473,13 +475,13 @@ TEST_CASE(
                 if (left < 1200 || !line || table)
                     add(left, y, left + 100 + (table ? 0 : 30 * (line % 5)));
                 add(left + first, y, left + first + 60);
-                add(left + 380, y, left + 450);
+                add(left + (kind == PROSE ? 350 : 390), y, left + 450); // prose ends in words, the others in numbers
             }
         const std::vector<RECT> gutters = decomp::FindEvenGutters(c, decomp::PageWords(std::move(words)));
         for (const int left : {650, 1150}) {
             const RECT gutter = {left, 400, left + 50, 1380};
-            CHECK(std::any_of(gutters.begin(), gutters.end(), [&](const RECT &r) { return SameRect(r, gutter); }) !=
-                  table);
+            CHECK(std::any_of(gutters.begin(), gutters.end(), [&](const RECT &r) { return SameRect(r, gutter); }) ==
+                  (kind == INDEX));
         }
     }
 }

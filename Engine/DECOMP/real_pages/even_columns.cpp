@@ -1,6 +1,7 @@
 // A column shows by the edge at which many of its lines begin, with white before it. Its neighbour on the left is as wide when
 // lines of both end as far from where they begin. Where two such columns stand, others stand at the same distance, and they go
 // on above and below a heading or a word that is too long, though there they may hold nothing but one long entry.
+// Prose stands in such columns, too, but its lines end in words of any length, and other steps find its columns.
 #include "DECOMP/real_pages/even_columns.h"
 
 #include "DECOMP/context.h"
@@ -47,8 +48,9 @@ private:
     };
     struct Lines { // of a column
         int starts = 0;
-        RECT begun{};          // those that begin at its edge
-        std::vector<int> ends; // from there
+        int rows = 0, numbers = 0; // rows, and those whose last word is as short as a number
+        RECT begun{};              // those that begin at its edge
+        std::vector<int> ends;     // from there
         int count_at(int end, int near) const
         {
             return int(std::count_if(ends.begin(), ends.end(), [&](int other) { return Near(other, end, near); }));
@@ -106,6 +108,7 @@ private:
 
     Lines lines_of(int edge, int pitch, int top, int bottom) const
     {
+        constexpr int NUMBER = 2; // heights of a letter: a page number with its comma is no wider
         Lines lines;
         words_.each_between(top, bottom, [&](const PageWord &word) {
             const RECT &r = word.rect;
@@ -117,9 +120,20 @@ private:
             }
             if (ends_line(word))
                 lines.ends.push_back(r.right - edge);
+            if (word.behind < 0 || words_[word.behind].rect.left >= edge + pitch - near_) {
+                ++lines.rows;
+                lines.numbers += Width(r) <= NUMBER * height_;
+            }
             return true;
         });
         return lines;
+    }
+
+    // Most indexes have words as short as numbers at the end of .63 to 1.0 of their rows, most pages of prose at .3 to .6.
+    static bool are_entries(const Lines &a, const Lines &b)
+    {
+        constexpr int MOST = 625; // thousandths
+        return 1000 * (a.numbers + b.numbers) >= MOST * (a.rows + b.rows);
     }
 
     // Of no width where they are none.
@@ -132,7 +146,7 @@ private:
         if (pitch < NARROWEST * height_ || bottom - top < FEWEST_LINES * height_)
             return {};
         const Lines a = lines_of(left.x, pitch, top, bottom), b = lines_of(right.x, pitch, top, bottom);
-        if (std::min(a.starts, b.starts) < FEWEST_LINES)
+        if (std::min(a.starts, b.starts) < FEWEST_LINES || !are_entries(a, b))
             return {};
         int width = 0, most = FEWEST_LINES - 1;
         for (const int end : a.ends)

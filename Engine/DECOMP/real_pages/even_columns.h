@@ -1,4 +1,4 @@
-// White between columns of one width, as an index, a list of names or a newspaper has them.
+// White between columns of one width whose lines end in numbers, as those of an index do.
 //
 // It is found from single words, before any are joined: an index is full of numbers with much room between them, and where
 // that much counts as a space, the words of two columns would become one.
