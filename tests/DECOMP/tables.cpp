@@ -4,7 +4,6 @@
 #include <doctest/doctest.h>
 
 #include "DECOMP/real_pages/alleys.h"
-#include "DECOMP/real_pages/text_columns.h"
 #include "decomp.h"
 #include "drawn_page.h"
 
@@ -398,23 +397,6 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
                 CHECK(zone.Table()->Cells().size() == size_t((rows.bottom - rows.top + 30) / 60) * rows.left.size());
             }
         CHECK(found == k.tables.size());
-    }
-}
-
-TEST_CASE("keywords beside an abstract are no labels of it, names beside values are")
-{
-    for (const bool sentences : {false, true}) {
-        CAPTURE(sentences);
-        DrawnPage page(2480, 3508);
-        const RECT list = {200, 540, 420, 870}, text = {700, 540, 1900, 870};
-        page.text(list);
-        if (sentences)
-            page.text(text);
-        for (int y = text.top, line = 0; !sentences && y < text.bottom; y += 50, ++line)
-            page.text({text.left, y, text.left + 300 + 400 * (line % 3), y + 30});
-        PageContext c(page);
-        const PageWords words = WordsOfPage(c);
-        CHECK(StandBesideText(c, Column(words.in(list)), Column(words.in(text))) == sentences);
     }
 }
 

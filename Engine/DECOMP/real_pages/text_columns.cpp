@@ -137,8 +137,7 @@ public:
         constexpr int OF_PROSE = 125, OF_LIST = 115; // hundredths of the usual spacing of lines
         if (signatures())
             return ColumnKind::Blocks;
-        if (columns_.size() == 2 &&
-            (HeadsText(c_, columns_[0], columns_[1]) || StandBesideText(c_, columns_[0], columns_[1])))
+        if (columns_.size() == 2 && HeadsText(c_, columns_[0], columns_[1]))
             return ColumnKind::Texts;
         if (!every([&](const Column &k) { return 100 * Width(k.rect) > NARROW * c_.xres; }) || !solid() || led())
             return ColumnKind::Table;
@@ -386,14 +385,12 @@ bool AreLabels(const Context &c, const Column &labels, const Column &values)
            std::all_of(labels.lines.begin(), labels.lines.end(), has_value);
 }
 
-constexpr int NARROWEST_WORD = 4; // heights of a line: the numbers of lines are narrower
-
 bool HeadsText(const Context &c, const Column &heading, const Column &text)
 {
-    constexpr int SHORTER = 2;     // times
-    constexpr int LEAST_WHITE = 2; // heights of a line
+    constexpr int SHORTER = 2;               // times
+    constexpr int LEAST_WHITE = 2, WORD = 4; // heights of a line; numbers of lines are narrower than a word
     if (heading.count() < 2 || heading.count() >= text.count() || !text.prose() ||
-        SHORTER * Width(heading.rect) > Width(text.rect) || Width(heading.rect) < NARROWEST_WORD * text.line_height() ||
+        SHORTER * Width(heading.rect) > Width(text.rect) || Width(heading.rect) < WORD * text.line_height() ||
         text.rect.left - heading.rect.right < LEAST_WHITE * text.line_height())
         return false;
     // Lines of the text that go on from the one above, beside the second line of the heading and those below.
@@ -407,27 +404,6 @@ bool HeadsText(const Context &c, const Column &heading, const Column &text)
         middle.push_back(*beside);
     }
     return 2 * CountLetters(c, Column(middle)).names < std::ssize(middle);
-}
-
-bool StandBesideText(const Context &c, const Column &list, const Column &text)
-{
-    constexpr ptrdiff_t FEWEST = 3; // lines of the list
-    if (Width(list.rect) < NARROWEST_WORD * text.line_height())
-        return false; // numbers of lines
-    Words middle;
-    ptrdiff_t begin = 0;
-    for (const RECT &line : list.lines) {
-        const auto beside =
-            std::find_if(text.lines.begin(), text.lines.end(), [&](const RECT &r) { return StandLevel(r, line); });
-        if (beside == text.lines.end())
-            continue;
-        if (beside != text.lines.begin() && IsFullLine(std::prev(beside)->right - text.rect.left, Width(text.rect)))
-            middle.push_back(*beside);
-        else
-            ++begin;
-    }
-    return std::ssize(middle) >= FEWEST && std::ssize(middle) > begin &&
-           2 * CountLetters(c, Column(middle)).names < std::ssize(middle);
 }
 
 ColumnKind KindOf(const Context &c, const std::vector<Column> &columns)

@@ -34,9 +34,6 @@ bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &val
 // A heading of several lines beside a text that runs on: read across, its lines would break sentences.
 bool HeadsText(const Context &, const Column &heading, const Column &text);
 
-// The keywords of an article beside its abstract: most lines of the list stand beside sentences that go on from the line above.
-bool StandBesideText(const Context &, const Column &list, const Column &text);
-
 // Nothing stands beside the first line alone: "Opening hours", and below it days and hours.
 bool AreRowsBelowHeading(const Context &, const Column &left, const Column &right);
 
