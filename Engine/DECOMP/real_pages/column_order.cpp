@@ -234,19 +234,9 @@ private:
                std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
 
-    // One of two columns goes on beside what lies between them, or would, if it were longer: a picture leaves half of it
-    // free.
+    // One of two columns goes on beside what lies between them.
     bool runs_around(const RECT &between, const RECT &left, const RECT &right) const
     {
-        constexpr int CAPTION = 2; // fifths of an inch above or below the picture
-        const auto covers = [&](const RECT &column) {
-            return 2 * (std::min(between.right, column.right) - std::max(between.left, column.left)) > Width(column);
-        };
-        const bool withPicture = std::any_of(pictures_.begin(), pictures_.end(), [&](const Block &p) {
-            return Contains(Widened(p.rect, slack_, CAPTION * short_), between); // itself, or its caption
-        });
-        if (withPicture && !(covers(left) && covers(right)))
-            return true;
         return std::any_of(texts_.begin(), texts_.end(), [&](const Block &b) {
             const RECT &r = b.rect;
             return 2 * (std::min(r.bottom, between.bottom) - std::max(r.top, between.top)) > Height(between) &&

@@ -204,7 +204,7 @@ private:
     RECT pause_at(const RECT &text) const
     {
         constexpr int FEWEST_COLUMNS = 2;
-        if (is_paragraph(text) || heads_columns(text) || is_headline(text))
+        if (is_paragraph(text) || is_headline(text))
             return {};
         const auto runs_around = std::count_if(texts_.begin(), texts_.end(), [&](const RECT &r) {
             return r.top < text.top - near_ && r.bottom > text.bottom + near_ && OverlapAcross(r, text) &&

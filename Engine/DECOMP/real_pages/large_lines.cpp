@@ -241,20 +241,4 @@ std::vector<RECT> QuotationsBetweenColumns(const Context &c)
     return c.alleys.empty() ? std::vector<RECT>() : Search(c).quotations();
 }
 
-std::vector<Alley> AlleysPastQuotations(const Context &c)
-{
-    constexpr int NEAR = 5; // a fifth of an inch from an alley's end to the quotation
-    const int reach = c.yres / NEAR;
-    std::vector<Alley> alleys = c.alleys;
-    for (const RECT &quotation : c.quotations)
-        for (Alley &above : alleys)
-            for (Alley &below : alleys) {
-                const RECT &a = above.rect, &b = below.rect;
-                if (OverlapAcross(a, b) && OverlapAcross(a, quotation) && Near(a.bottom, quotation.top, reach) &&
-                    Near(b.top, quotation.bottom, reach))
-                    above.rect = below.rect = {std::max(a.left, b.left), a.top, std::min(a.right, b.right), b.bottom};
-            }
-    return alleys;
-}
-
 } // namespace decomp

@@ -11,7 +11,4 @@ namespace decomp {
 // white above and below.
 std::vector<RECT> QuotationsBetweenColumns(const Context &);
 
-// An alley that only a quotation interrupts is one: the columns go on.
-std::vector<Alley> AlleysPastQuotations(const Context &);
-
 } // namespace decomp

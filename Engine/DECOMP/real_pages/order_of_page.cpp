@@ -1,6 +1,5 @@
 // The blocks of a page in the order in which they are read.
 #include "DECOMP/real_pages/interruptions.h"
-#include "DECOMP/real_pages/large_lines.h"
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/steps.h"
 
@@ -45,9 +44,8 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
         blocks.push_back(line);
     }
-    const std::vector<Alley> alleys = AlleysPastQuotations(c);
     OrderWithFrames(blocks,
-                    {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &alleys, &interruptions});
+                    {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys, &interruptions});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

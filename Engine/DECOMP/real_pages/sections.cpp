@@ -282,19 +282,6 @@ private:
     std::vector<Texts> strips_; // what stands between
 };
 
-// A certificate in landscape: on both sides of its lines a signature, level with the other one.
-bool stands_between_signatures(const Texts &texts, int left, int right)
-{
-    constexpr int LOWER = 4; // a quarter of what stands between them
-    RECT before{}, middle{}, behind{};
-    for (const RECT &r : texts) {
-        RECT &panel = r.right <= left ? before : r.left >= right ? behind : middle;
-        panel = Hull(panel, r);
-    }
-    return !Empty(before) && !Empty(behind) && OverlapDown(before, behind) &&
-           LOWER * Height(Hull({0, before.top, 1, before.bottom}, {0, behind.top, 1, behind.bottom})) < Height(middle);
-}
-
 } // namespace
 
 std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth)
@@ -351,9 +338,7 @@ std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int f
                 folds.push_back(x);
         }
         if (int(folds.size()) == parts - 1)
-            return parts == MOST_PARTS && stands_between_signatures(texts, folds.front(), folds.back())
-                       ? std::vector<int>()
-                       : folds;
+            return folds;
     }
     return {};
 }
