@@ -108,7 +108,7 @@ private:
 
     Lines lines_of(int edge, int pitch, int top, int bottom) const
     {
-        constexpr int NUMBER = 2; // heights of a letter: a page number with its comma is no wider
+        constexpr int NUMBER = 24; // tenths of a letter's height: three figures are no wider
         Lines lines;
         words_.each_between(top, bottom, [&](const PageWord &word) {
             const RECT &r = word.rect;
@@ -122,18 +122,18 @@ private:
                 lines.ends.push_back(r.right - edge);
             if (word.behind < 0 || words_[word.behind].rect.left >= edge + pitch - near_) {
                 ++lines.rows;
-                lines.numbers += Width(r) <= NUMBER * height_;
+                lines.numbers += 10 * Width(r) <= NUMBER * height_;
             }
             return true;
         });
         return lines;
     }
 
-    // Most indexes have words as short as numbers at the end of .63 to 1.0 of their rows, most pages of prose at .3 to .6.
+    // Most rows of an index end in a word as short as a number, far fewer rows of most prose.
     static bool are_entries(const Lines &a, const Lines &b)
     {
-        constexpr int MOST = 625; // thousandths
-        return 1000 * (a.numbers + b.numbers) >= MOST * (a.rows + b.rows);
+        constexpr int MOST = 75; // hundredths
+        return 100 * (a.numbers + b.numbers) >= MOST * (a.rows + b.rows);
     }
 
     // Of no width where they are none.
