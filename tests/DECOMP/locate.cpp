@@ -556,6 +556,32 @@ TEST_CASE("a small list leaves the page together with its frame")
     CHECK(Contains(c.blocks[0].rect, {375, 490, 725, 740}));
 }
 
+TEST_CASE(
+    "lists of names and figures whose rows stand level are kept whole, each for itself, columns of a table are not")
+{
+    for (const bool table : {false, true}) {
+        CAPTURE(table);
+        DrawnPage page(2480, 3508);
+        std::vector<RECT> words, lists;
+        for (const int left : {300, 680, 1060}) {
+            for (int row = 0, y = 1600; row < 8; ++row, y += 46) {
+                const bool isFigure = table && left > 300 && row > 0; // below the head of its column
+                const RECT first = {left, y, left + (isFigure ? 18 : 106 - row % 3 * 22), y + 30},
+                           last = {left + 250, y, left + 268, y + 30};
+                isFigure ? page.frame(first, 4) : page.text(first);
+                page.frame(last, 4);
+                words.insert(words.end(), {first, last});
+            }
+            lists.push_back({left, 1600, left + 268, 1952});
+        }
+        PageContext c(page);
+        c.words = decomp::PageWords(std::move(words));
+        c.readAcross = lists;
+        decomp::KeepListsWhole(c);
+        CHECK(c.blockCount == (table ? 0 : 3));
+    }
+}
+
 TEST_CASE("no alley runs through a table")
 {
     SUBCASE("whose narrow column looks like the first word of a line")

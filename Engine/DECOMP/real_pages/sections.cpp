@@ -33,8 +33,9 @@ constexpr double BELOW_ARTICLE = 1.1;   // fifths of an inch
 constexpr double OF_ALL = 5;            // fifths of an inch: nothing goes on below so much white, as above a footer
 constexpr double LEVEL = 0.25;          // fifths of an inch
 constexpr double NEARLY_LEVEL = 0.5;    // fifths of an inch: enough below headings
-constexpr int WIDE_COLUMN = 14;         // fifths of an inch; columns of this width go on below the end of the next one,
-                                        // and have a blank line at one height by chance: rows of cards begin level
+constexpr double HEADLINE = 0.9; // fifths of an inch: more than 14 points; headings within wide columns are lower
+constexpr int WIDE_COLUMN = 14;  // fifths of an inch; columns of this width go on below the end of the next one,
+                                 // and have a blank line at one height by chance: rows of cards begin level
 
 struct White {
     int from, to;
@@ -259,8 +260,8 @@ private:
         const bool level = columns && step <= LEVEL * fifth_;
         const bool headed = columns && step <= NEARLY_LEVEL * fifth_ && 100 * narrow > ONE_WIDTH * wide &&
                             belowHeadings && white.size() > ABOVE_HEADINGS * belowHeadings;
-        const bool endsLevel =
-            columns && uneven <= LEVEL * fifth_ && heads(strip); // above the headline of the next article
+        const bool headline = heads(strip) && (!wideColumns || Height(strips_[strip].front()) > HEADLINE * fifth_);
+        const bool endsLevel = columns && uneven <= LEVEL * fifth_ && headline; // the next article begins below
         if ((endsLevel || (!wideColumns && ((level && uneven > UNEVEN * fifth_) || headed))) &&
             white.size() > std::max(BETWEEN_CARDS * fifth_, OF_CARDS * other))
             return {white.size() / (BETWEEN_CARDS * fifth_), true};

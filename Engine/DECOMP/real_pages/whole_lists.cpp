@@ -1,8 +1,11 @@
 // Lists that stand beside other text are kept whole while the page is cut into blocks.
 //
 // Names and prices of two lists side by side are four columns, and the steps that join columns cannot tell which belong
-// together. Context::readAcross knows columns whose lines answer each other. They get the rest of their list here: lines that run on
-// past the width of most others, rows above and below that leave the same white free, and what stands close below a row.
+// together. Context::readAcross knows columns whose lines answer each other. They get the rest of their list here: lines
+// that run on past the width of most others, rows above and below that leave the same white free, and what stands close
+// below a row.
+#include <utility>
+
 #include "DECOMP/real_pages/text_columns.h"
 #include "DECOMP/real_pages/writing_lines.h"
 #include "DECOMP/steps.h"
@@ -40,10 +43,10 @@ public:
         most_ = whites.empty() ? 0 : *std::max_element(whites.begin(), whites.end()) * MOST_WHITE / 100;
     }
 
-    // Empty where the rows go on beside it: nobody knows yet how far. Lines to write on do as well.
-    RECT rect()
+    // Empty where the rows go on beside it, and not in another list: nobody knows yet how far. Lines to write on do as well.
+    RECT rect(const std::vector<RECT> &others)
     {
-        if (goes_on_beside() || !FindRowsToWriteOn(c_, rows_).empty())
+        if (goes_on_beside(others) || !FindRowsToWriteOn(c_, rows_).empty())
             return {};
         while (end_ < rows_.count() && !rows_.begins_anew(first_, end_) &&
                (is_next_row(end_) || is_note(end_) || is_heading(end_)))
@@ -140,12 +143,14 @@ private:
                !words_.any_in({area_.right, area_.top, c_.pageWidth, area_.bottom});
     }
 
-    bool goes_on_beside() const
+    bool goes_on_beside(const std::vector<RECT> &others) const
     {
         constexpr int FEWEST_WORDS = 2;
         constexpr int ROWS = 5; // more than a fifth of them
         const auto is_beside = [&](int n) {
-            return n >= 0 && !OverlapAcross(words_[n].rect, area_) && is_within_limits(words_[n].rect);
+            return n >= 0 && !OverlapAcross(words_[n].rect, area_) && is_within_limits(words_[n].rect) &&
+                   std::none_of(others.begin(), others.end(),
+                                [&](const RECT &other) { return Contains(other, words_[n].rect); });
         };
         int beside = 0;
         each_in(area_, [&](const PageWord &word) { beside += is_beside(word.before) || is_beside(word.behind); });
@@ -178,12 +183,50 @@ private:
     int white_ = 0, most_ = 0;   // between two rows
 };
 
+// Whether a new list begins on the right of another, level with it: words behind numbers.
+class Beginnings {
+public:
+    explicit Beginnings(const Context &c)
+    {
+        for (const RECT &rows : c.readAcross) {
+            Words words;
+            c.words.each_between(rows.top, rows.bottom, [&](const PageWord &word) {
+                if (Contains(rows, word.rect))
+                    words.push_back(word.rect);
+                return true;
+            });
+            Words first, last;
+            bool head = true; // "Price" may stand above figures
+            for (const Words &row : RowsOf(std::move(words)))
+                if (row.size() > 1 && !std::exchange(head, false)) { // a single word is a heading
+                    first.push_back(row.front());
+                    last.push_back(row.back());
+                }
+            words_.push_back(!IsNumbers(c, Column(first)));
+            numbers_.push_back(IsNumbers(c, Column(last)));
+        }
+    }
+    bool part(size_t a, size_t b, const std::vector<RECT> &rows) const
+    {
+        const size_t left = rows[a].left < rows[b].left ? a : b, right = left == a ? b : a;
+        return left != right && numbers_[left] && words_[right];
+    }
+
+private:
+    std::vector<bool> words_, numbers_; // in the first and in the last column
+};
+
 std::vector<RECT> find_lists(const Context &c)
 {
     std::vector<RECT> lists;
-    for (const RECT &known : c.readAcross) {
+    const Beginnings beginnings(c);
+    for (size_t i = 0; i < c.readAcross.size(); ++i) {
         stop_point();
-        const RECT list = List(c, known).rect();
+        std::vector<RECT> others;
+        for (size_t k = 0; k < c.readAcross.size(); ++k)
+            if (beginnings.part(i, k, c.readAcross))
+                others.push_back(c.readAcross[k]);
+        const RECT list = List(c, c.readAcross[i]).rect(others);
         if (!Empty(list) &&
             std::none_of(lists.begin(), lists.end(), [&](const RECT &other) { return Overlap(other, list); }))
             lists.push_back(list);
