@@ -143,6 +143,8 @@ void find_alleys(Context &c)
     for (const RECT &gutter : c.words.gutters())
         for (const RECT &part : WithoutTablesAcross(c, gutter))
             AddAlley(c.alleys, {part, c.words.height()});
+    for (const Alley &alley : AlleysInLine(c))
+        c.alleys.push_back(alley);
     c.quotations = QuotationsBetweenColumns(c);
     std::erase_if(c.contents, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
     DecideColumnPairs(c);

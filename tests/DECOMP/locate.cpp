@@ -353,22 +353,22 @@ TEST_CASE("a text in the print of the columns around it is set apart, a single l
     }
 }
 
-TEST_CASE("a few lines of two columns between quotations stay in their columns")
+TEST_CASE("an alley goes on between quotations, where lines of both columns stand, and not over a single line")
 {
-    DrawnPage page(2480, 3508);
-    for (const auto &[top, bottom] : {std::pair(300, 1280), {1500, 1630}, {1850, 3000}})
-        for (const int left : {200, 1300})
-            page.text({left, top, left + 980, bottom});
-    for (const int top : {1360, 1710})
-        page.text({500, top, 1980, top + 60}, 2);
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    int between = 0;
-    for (int i = 0; i < page.image.ZoneCount(); ++i)
-        if (const RECT &r = page.image.Zone(i).rect; Overlap(r, {200, 1500, 2280, 1630})) {
-            CHECK((r.right < 1300 || r.left > 1180));
-            ++between;
-        }
-    CHECK(between == 2);
+    for (const int lines : {1, 3}) {
+        DrawnPage page(2480, 3508);
+        for (const auto &[top, bottom] : {std::pair(300, 1280), {1500, 1480 + lines * 50}, {1850, 3000}})
+            for (const int left : {200, 1300})
+                page.text({left, top, left + 980, bottom});
+        for (const int top : {1360, 1710})
+            page.text({500, top, 1980, top + 60}, 2);
+        PageContext c(page);
+        c.words = decomp::WordsOfPage(c);
+        c.gaps = decomp::PageGaps(c);
+        c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1850, 1290, 3000}}};
+        const std::vector<decomp::Alley> found = decomp::AlleysInLine(c);
+        CHECK(found.size() == (lines > 1 ? 1 : 0));
+    }
 }
 
 TEST_CASE("lines go on behind a blackened passage, columns do not go on behind a picture")

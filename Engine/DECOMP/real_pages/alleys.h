@@ -30,6 +30,9 @@ std::vector<Alley> AlleysBetweenRules(const Context &);
 std::vector<Alley> AlleysBetweenBoxes(const Context &); // that ruling lines form
 std::vector<Alley> AlleysBetweenBoxes(const Context &, std::vector<RECT> boxes);
 
+// Of two columns that quotations or pictures interrupt, where only a few lines stand between these: alleys_in_line.cpp.
+std::vector<Alley> AlleysInLine(const Context &);
+
 // Of two columns of single lines far apart, as a form has them, where nothing else is known yet: sparse_columns.cpp.
 std::vector<Alley> AlleysBetweenSparseColumns(const Context &);
 
