@@ -44,7 +44,8 @@
 #include <thread>
 #include <vector>
 
-#include "DECOMP/tuning.h"
+#include "DECOMP/flow.h"
+#include "DECOMP/page/run_step.h"
 #include "attached_picture.h"
 #include "decomp.h"
 #include "img.h"

@@ -6,15 +6,16 @@
 // tables with their cells, red: pictures, grey: ruling lines and boxes). Orange is the white between columns that was found
 // before (Context::alleys), across which nothing may be joined. FOLDER/zones.png has the page's zones, numbered in reading order.
 // The function of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won
-// that DECOMP/real_pages/steady_blocks.h speaks of.
+// that DECOMP/steady_blocks.h speaks of.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <leptonica/allheaders.h>
 #include <string>
 
-#include "DECOMP/context.h"
-#include "DECOMP/tuning.h"
+#include "DECOMP/flow.h"
+#include "DECOMP/page/context.h"
+#include "DECOMP/page/run_step.h"
 #include "img.h"
 #include "zovapi.h"
 

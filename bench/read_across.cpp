@@ -3,8 +3,8 @@
 // A line for each pair: the image, the boxes of its lines on the left and on the right in shares of the page, the measures.
 #include <cstdio>
 
+#include "DECOMP/columns/columns.h"
 #include "DECOMP/flow.h"
-#include "DECOMP/real_pages/column_pairs.h"
 #include "img.h"
 #include "zovapi.h"
 

@@ -4,7 +4,7 @@
     read_across.py make          sets 450 sheets of such columns in $PAPER_PAGES/beside/train, and takes the pages of
                                  layout_pages.py over; paper_pages.py makes the others
     read_across.py learn BIN     measures all pages with BIN/bench_read_across, prints how often the rule is right on pages that
-                                 it has not seen, and writes it to Engine/DECOMP/real_pages/read_across_rule.h
+                                 it has not seen, and writes it to Engine/DECOMP/columns/read_across_rule.h
 
 The rule is a sum over small trees of three questions each. In a set every page weighs the same; large sets weigh little more
 than small ones.
@@ -31,7 +31,7 @@ except ImportError:
 
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
 LAYOUT = Path("/tmp/pages-layout")
-RULE = Path(__file__).resolve().parents[1] / "Engine/DECOMP/real_pages/read_across_rule.h"
+RULE = Path(__file__).resolve().parents[1] / "Engine/DECOMP/columns/read_across_rule.h"
 PROCESSES = int(os.environ.get("JOBS", 3))
 SHEETS, TREES, DEPTH = 450, 150, 3
 WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)"')

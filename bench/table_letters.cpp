@@ -22,7 +22,7 @@
 #include <utility>
 #include <vector>
 
-#include "DECOMP/letters/text_page.h"
+#include "Letters/tables/text_page.h"
 #include "attached_picture.h"
 #include "chk.h"
 #include "decomp.h"

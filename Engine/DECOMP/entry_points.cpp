@@ -5,9 +5,7 @@
 #include <optional>
 
 #include "DECOMP/flow.h"
-#include "DECOMP/likely_resolution.h"
 #include "DECOMP/steps.h"
-#include "DECOMP/turned_boxes.h"
 #include "Ground/guard.h"
 #include "IMG/registry.h"
 #include "ImgProc/turning/level_copy.h"

@@ -2,51 +2,17 @@
 // passes look into each, and the reading order numbers what is left.
 #include "DECOMP/flow.h"
 
-#include "DECOMP/blocks/segmentation.h"
-#include "DECOMP/real_pages/bar_codes.h"
-#include "DECOMP/real_pages/column_pairs.h"
-#include "DECOMP/real_pages/contents.h"
-#include "DECOMP/real_pages/figure_rows.h"
-#include "DECOMP/real_pages/large_lines.h"
-#include "DECOMP/real_pages/photographs.h"
-#include "DECOMP/real_pages/print_size.h"
-#include "DECOMP/real_pages/steady_blocks.h"
+#include "DECOMP/steady_blocks.h"
 #include "DECOMP/steps.h"
-#include "DECOMP/tuning.h"
-#include "DECOMP/turned_boxes.h"
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
-#include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/page_for_reading.h"
-#include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
 
 namespace decomp {
-
-void StartPage(Context &c, CImage *image, const RECT &area)
-{
-    c.image = image;
-    CImage *source = image->GetGray();
-    c.target = source ? source : image;
-    c.even = image->GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(c.target) : nullptr;
-    c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
-    MeasurePage(c);
-    c.area = Intersect(area, {0, 0, c.pageWidth, c.pageHeight});
-}
-
-void MeasurePage(Context &c)
-{
-    c.pageWidth = c.image->Width();
-    c.pageHeight = c.image->Height();
-    c.xres = c.image->XRes();
-    c.yres = c.image->YRes();
-    c.unit = std::clamp(plausible_resolution(c.xres), 200, 600);
-    c.reduceX = 4;
-    c.reduceY = c.xres >= 2 * c.yres ? 2 : 4; // fax pages have half the lines
-}
 
 namespace {
 
@@ -109,7 +75,7 @@ private:
 };
 
 // What looks like ruling lines in them is none.
-void find_photographs(Context &c)
+void TakePhotographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
     const std::vector<RECT> codes = FindBarCodes(c);
@@ -126,7 +92,7 @@ void find_photographs(Context &c)
     }
 }
 
-void find_alleys(Context &c)
+void FindColumns(Context &c)
 {
     c.words = WordsOfPage(c);
     c.gaps = PageGaps(c);
@@ -164,7 +130,7 @@ void clear_blocks(Context &c)
 
 // One ruled table that covers most of the page may be text columns with lines between them. The page is segmented on
 // trial; when that finds columns, the table goes.
-void check_table_or_columns(Context &c)
+void TakeRuledTables(Context &c)
 {
     FindRuleTables(c);
     if (c.firstWorking != 1)
@@ -218,13 +184,13 @@ void compact_segment_blocks(Context &c)
         c.blocks[i].seq = i + 1;
 }
 
-void mark_gridded_blocks(Context &c)
+void MarkGriddedBlocks(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i)
         c.blocks[i].prev = c.blocks[i].table && c.blocks[i].active == GRIDDED;
 }
 
-void demote_tables_without_grid(Context &c)
+void DemoteTables(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE) {
@@ -310,7 +276,7 @@ bool merge_pictures_once(Context &c)
     return changed;
 }
 
-void merge_graphic_blocks(Context &c)
+void MergeGraphicBlocks(Context &c)
 {
     // Every change makes the pictures' common area smaller; the bound is for what rounding might do.
     for (int round = 0; round < Context::MAX_BLOCKS && merge_pictures_once(c); ++round)
@@ -318,7 +284,7 @@ void merge_graphic_blocks(Context &c)
     RemoveDeadBlocks(c);
 }
 
-void shaded_text_to_pictures(Context &c)
+void ShadedTextToPictures(Context &c)
 {
     if (!c.difference)
         return;
@@ -339,60 +305,67 @@ struct Step {
     bool (*when)(const Context &) = always;
 };
 
+#define STEP(name, ...)                                                                                                \
+    {                                                                                                                  \
+#name, name __VA_OPT__(, ) __VA_ARGS__                                                                         \
+    }
+
 // Once for all layouts of the page.
 constexpr Step LOOK_AT_SHADES[] = {
-    {"FindPhotographs", find_photographs}, // bar codes as well; no rule lies in one
+    STEP(TakePhotographs), // bar codes as well; no rule lies in one
 };
 
 // Before the page is cut into blocks.
 constexpr Step LOOK_AT_PAGE[] = {
-    {"FindAlleys", find_alleys}, // words and their rows, the white between columns, what is read across it
-    {"FindRuleTables", check_table_or_columns},
-    {"FindOpenTables", FindOpenTables, words_make_tables}, // without upright lines
-    {"KeepListsWhole", KeepListsWhole, words_make_tables}, // until ReleaseLists
+    STEP(FindColumns),                       // words and their rows, the white between columns, what is read across it
+    STEP(TakeRuledTables),                   // unless one is text in columns
+    STEP(FindOpenTables, words_make_tables), // without upright lines
+    STEP(KeepListsWhole, words_make_tables), // until ReleaseLists
 };
 
 // Then the page is smeared, and the pipeline (pipeline.cpp) makes blocks of what hangs together.
 constexpr Step SETTLE_BLOCKS[] = {
-    {"MergeRuledBlocks", MergeRuledBlocks}, // text between the same rules
-    {"ReleaseLists", ReleaseLists},
+    STEP(MergeRuledBlocks), // text between the same rules
+    STEP(ReleaseLists),
 };
 
 // From here on each block knows its words and lines.
 constexpr Step CUT_BY_WORDS[] = {
-    {"SetQuotationsApart", SetQuotationsApart},     // and headlines, from the columns around them
-    {"CutAtAlleys", CutAtAlleys},                   // what smearing has joined all the same
-    {"PartTextFromPictures", PartTextFromPictures}, // that it runs around
-    {"SplitBlocks", SplitBlocks},                   // at changes of the print, in steps of its own (block_splits.cpp)
-    {"TablesFromWords", TablesFromWords, words_make_tables}, // rows that lie in several blocks
+    STEP(SetQuotationsApart),                 // and headlines, from the columns around them
+    STEP(CutAtAlleys),                        // what smearing has joined all the same
+    STEP(PartTextFromPictures),               // that it runs around
+    STEP(SplitBlocks),                        // at changes of the print, in steps of its own (cuts_by_lines.cpp)
+    STEP(TablesFromWords, words_make_tables), // rows that lie in several blocks
 };
 
 // Then each block is tried as a table (table_passes.cpp).
 constexpr Step AFTER_TABLES[] = {
-    {"MergeSplitTitles", MergeSplitTitles}, // that were cut to find tables
-    {"DemoteTables", demote_tables_without_grid, [](const Context &c) { return !c.nonGridded; }},
-    {"TakeLargePrint", TakeLargePrint}, // letters as large as pictures
+    STEP(MergeSplitTitles), // that were cut to find tables
+    STEP(DemoteTables, [](const Context &c) { return !c.nonGridded; }),
+    STEP(TakeLargePrint), // letters as large as pictures
 };
 
 constexpr Step FINISH[] = {
-    {"ColumnSplit", ColumnSplit}, // texts side by side with white over their whole height
-    {"ShadedTextToPictures", shaded_text_to_pictures},
-    {"NoiseToPictures", NoiseToPictures},
-    {"ExtendPictures", ExtendPictures}, // as wide as the column
-    {"MergeGraphicBlocks", merge_graphic_blocks},
-    {"TakePrintOnPictures", TakePrintOnPictures},
-    {"MarkGriddedBlocks", mark_gridded_blocks},
-    {"OrderBlocks", PutInReadingOrder},
-    {"DivideBlocks", DivideBlocks}, // columns inside a block, read in its place
-    {"JoinRows", JoinRows},         // labels with their values
-    {"TablesOfQuestions", TablesOfQuestions},
-    {"JoinAroundBlack", JoinAroundBlack}, // text on both sides of a blackened passage
-    {"JoinRightNotes", JoinRightNotes},   // dates at the right margin, beside what happened
+    STEP(ColumnSplit), // texts side by side with white over their whole height
+    STEP(ShadedTextToPictures),
+    STEP(NoiseToPictures),
+    STEP(ExtendPictures), // as wide as the column
+    STEP(MergeGraphicBlocks),
+    STEP(TakePrintOnPictures),
+    STEP(MarkGriddedBlocks),
+    STEP(PutInReadingOrder),
+    STEP(DivideBlocks), // columns inside a block, read in its place
+    STEP(JoinRows),     // labels with their values
+    STEP(TablesOfQuestions),
+    STEP(JoinAroundBlack), // text on both sides of a blackened passage
+    STEP(JoinRightNotes),  // dates at the right margin, beside what happened
     {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
-    {"EndAtWholeLetters", EndAtWholeLetters}, // edges that cut letters move
-    {"TakeLeftOutText", TakeLeftOutText},     // text outside all blocks gets into one
-    {"ReadOnInColumns", ReadOnInColumns},     // as the print itself tells, where columns run around inserts
+    STEP(EndAtWholeLetters), // edges that cut letters move
+    STEP(TakeLeftOutText),   // text outside all blocks gets into one
+    STEP(ReadOnInColumns),   // as the print itself tells, where columns run around inserts
 };
+
+#undef STEP
 
 template <size_t COUNT>
 void run(Context &c, const Step (&steps)[COUNT])
@@ -426,16 +399,18 @@ void take_titles_of_cover(Context &c)
 void order_as_found(Context &c)
 {
     compact_for_export(c);
-    mark_gridded_blocks(c);
+    MarkGriddedBlocks(c);
     for (int i = 0; i < c.blockCount; ++i)
         c.blocks[i].seq = i + 1;
 }
 
 } // namespace
 
-std::vector<const char *> FlowStepNames()
+std::vector<const char *> StepNames()
 {
-    std::vector<const char *> names = {"RunTablePasses"};
+    std::vector<const char *> names = {"TableNeighbourCuts", "RunTablePasses"};
+    for (const std::vector<const char *> &more : {PipelineStepNames(), SplitStepNames()})
+        names.insert(names.end(), more.begin(), more.end());
     const auto add = [&](const auto &steps) {
         for (const Step &step : steps)
             names.push_back(step.name);
@@ -494,7 +469,7 @@ ZOVERR LocatePageFast(Context &c)
 {
     SegmentReducedImage(c);
     compact_segment_blocks(c);
-    mark_gridded_blocks(c);
+    MarkGriddedBlocks(c);
     FinalBlockCleanup(c);
     SaveDebugCopies(c);
     compact_for_export(c);
@@ -503,7 +478,7 @@ ZOVERR LocatePageFast(Context &c)
 
 ZOVERR LocateGriddedTables(Context &c)
 {
-    check_table_or_columns(c);
+    TakeRuledTables(c);
     drop_blocks(c, [](const Block &b) { return b.type != TABLE; });
     for (int i = 0; i < c.blockCount; ++i) {
         c.blocks[i].rect = Intersect(c.blocks[i].rect, c.area);

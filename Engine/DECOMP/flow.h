@@ -6,14 +6,9 @@
 
 #include <functional>
 
-#include "DECOMP/context.h"
+#include "DECOMP/page/page.h"
 
 namespace decomp {
-
-// Binds the context to an image and computes its units.
-void StartPage(Context &, CImage *image, const RECT &area);
-// Size, resolution and units of the context's image.
-void MeasurePage(Context &);
 
 // What DecompLocate does. `look`, when given, sees the context after the zones are made.
 ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
@@ -21,7 +16,7 @@ ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::f
 ZOVERR LocatePage(Context &);
 // The blocks of a page in its present size, in the order in which they are read. The steps stand in one table in flow.cpp.
 ZOVERR FindBlocks(Context &);
-std::vector<const char *> FlowStepNames();
+std::vector<const char *> StepNames(); // of all steps, for page/run_step.h
 ZOVERR LocatePageFast(Context &);
 ZOVERR LocateGriddedTables(Context &);
 

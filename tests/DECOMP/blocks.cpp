@@ -1,7 +1,7 @@
 // Searches and merges on small block tables.
 #include <doctest/doctest.h>
 
-#include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/page/block_ops.h"
 
 using namespace decomp;
 

@@ -1,5 +1,5 @@
 // Components of a reduced bitmap against an image library; holes against drawn shapes.
-#include "DECOMP/blocks/components.h"
+#include "DECOMP/ink/components.h"
 
 #include <cstring>
 #include <doctest/doctest.h>

@@ -3,10 +3,10 @@
 #include <string>
 
 #include "DECOMP/drawn_page.h"
-#include "DECOMP/letters/table_fitting.h"
-#include "DECOMP/letters/text_page.h"
 #include "DECOMP/typed_page.h"
 #include "Ground/job_worker.h"
+#include "Letters/tables/text_page.h"
+#include "Letters/zones/table_fitting.h"
 #include "decomp.h"
 #include "imgapi.h"
 

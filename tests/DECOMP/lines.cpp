@@ -1,9 +1,9 @@
 // Text lines of blocks, and what they do to blocks. Letters are 20 by 30 pixels at 300 dpi.
 #include <doctest/doctest.h>
 
-#include "DECOMP/blocks/reduced.h"
+#include "DECOMP/page/reduced.h"
 #include "DECOMP/steps.h"
-#include "DECOMP/words/line_marks.h"
+#include "DECOMP/texts/line_marks.h"
 #include "drawn_page.h"
 
 using namespace decomp;

@@ -7,11 +7,8 @@
 #include <string>
 #include <thread>
 
-#include "DECOMP/real_pages/column_pairs.h"
-#include "DECOMP/real_pages/contents.h"
-#include "DECOMP/real_pages/even_columns.h"
-#include "DECOMP/real_pages/interruptions.h"
-#include "DECOMP/real_pages/large_lines.h"
+#include "DECOMP/columns/columns.h"
+#include "DECOMP/order/order.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
 #include "decomp.h"
@@ -425,9 +422,9 @@ TEST_CASE("columns that only one size of a page shows are none, and the zones li
         RECT all{};
         for (int i = 0; i < page.image.ZoneCount(); ++i)
             all = Hull(all, page.image.Zone(i).rect);
-        CHECK(decomp::Near(all.left, 200, 8));
-        CHECK(decomp::Near(all.top, 300, 8));
-        CHECK(decomp::Near(all.bottom, 680, 8));
+        CHECK(Near(all.left, 200, 8));
+        CHECK(Near(all.top, 300, 8));
+        CHECK(Near(all.bottom, 680, 8));
     }
     CHECK(outvoted);
 }

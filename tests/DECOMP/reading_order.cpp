@@ -153,7 +153,7 @@ TEST_CASE("blocks are read column by column, and headings before their columns")
     };
     for (const Case &k : cases) {
         CAPTURE(k.what);
-        CHECK(order_of(k.page, OrderBlocks) == k.order);
+        CHECK(order_of(k.page, OrderZones) == k.order);
         CHECK(order_of(k.page, OrderInColumns) == k.order);
     }
 }
@@ -644,7 +644,7 @@ TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
 {
     for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {
         std::vector<Block> blocks = as_blocks({{'a', {70, 100, 750, 800}}, {'n', {400, 1000, 420, 1009}}});
-        OrderBlocks(blocks, page);
+        OrderZones(blocks, page);
         CHECK(int(blocks.size()) == text);
     }
 }
@@ -657,7 +657,7 @@ TEST_CASE("a heading in pieces over three columns becomes one block")
                                            {'1', {200, 300, 700, 380}},
                                            {'2', {920, 305, 1400, 385}},
                                            {'3', {1640, 300, 2000, 380}}});
-    OrderBlocks(blocks, Page);
+    OrderZones(blocks, Page);
     REQUIRE(blocks.size() == 4);
     CHECK(SameRect(blocks[0].rect, {200, 300, 2000, 385}));
 }

@@ -1,11 +1,11 @@
 // Reduced bitmaps against the same operations of an image library.
-#include "DECOMP/blocks/reduced.h"
+#include "DECOMP/page/reduced.h"
 
 #include <doctest/doctest.h>
 #include <leptonica/allheaders.h>
 #include <random>
 
-#include "DECOMP/blocks/block_ops.h"
+#include "DECOMP/page/block_ops.h"
 
 using namespace decomp;
 

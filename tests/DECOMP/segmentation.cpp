@@ -1,9 +1,10 @@
 // What leaves the reduced page as a block of its own, and what stays as text.
-#include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/ink/segmentation.h"
 
 #include <doctest/doctest.h>
 #include <string>
 
+#include "DECOMP/ink/ink.h"
 #include "DECOMP/steps.h"
 #include "drawn_page.h"
 

@@ -8,15 +8,12 @@
 #include <string>
 #include <vector>
 
-#include "DECOMP/order/column_bands.h"
-#include "DECOMP/pipeline.h"
-#include "DECOMP/real_pages/column_pairs.h"
-#include "DECOMP/real_pages/photographs.h"
-#include "DECOMP/real_pages/read_together.h"
-#include "DECOMP/real_pages/text_columns.h"
-#include "DECOMP/real_pages/word_order.h"
-#include "DECOMP/real_pages/writing_lines.h"
-#include "DECOMP/turned_boxes.h"
+#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/column_bands.h"
+#include "DECOMP/columns/columns.h"
+#include "DECOMP/ink/ink.h"
+#include "DECOMP/order/order.h"
+#include "DECOMP/page/turned_boxes.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -280,7 +277,7 @@ TEST_CASE("bands and reading order")
           {TEXT, {100, 340, 500, 380}}},
          "0 100 100 800 380"},
         {"headline, then column by column; a rule parts what is above from below",
-         ComputeReadingOrder,
+         SortByBands,
          {{TEXT, {1300, 2000, 2300, 3000}},
           {TEXT, {1300, 400, 2300, 900}},
           {TEXT, {100, 400, 1200, 900}},
@@ -292,7 +289,7 @@ TEST_CASE("bands and reading order")
          "v 100 1900 2300 1902, 0 100 100 2300 300, 0 100 400 1200 900, 0 100 1000 1200 1800, "
          "0 1300 400 2300 900, 0 1300 1000 2300 1800, 0 100 2000 1200 3000, 0 1300 2000 2300 3000"},
         {"a note beside the gap of a column does not cost the column its lower part",
-         ComputeReadingOrder,
+         SortByBands,
          {{TEXT, {100, 300, 400, 350}},
           {TEXT, {100, 700, 400, 900}},
           {TEXT, {500, 450, 700, 500}},

@@ -1,9 +1,8 @@
 // Tables: ruling lines, the cells that they form, rows and columns between words.
-#include "DECOMP/tables/tables.h"
-
 #include <doctest/doctest.h>
 
-#include "DECOMP/real_pages/alleys.h"
+#include "DECOMP/columns/columns.h"
+#include "DECOMP/tables/table_parts.h"
 #include "decomp.h"
 #include "drawn_page.h"
 

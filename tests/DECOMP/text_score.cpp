@@ -2,7 +2,8 @@
 #include <doctest/doctest.h>
 #include <random>
 
-#include "DECOMP/blocks/segmentation.h"
+#include "DECOMP/ink/ink.h"
+#include "DECOMP/ink/segmentation.h"
 #include "drawn_page.h"
 
 TEST_CASE("the score tells text from pictures")

@@ -1,6 +1,5 @@
 // Blocks that are not what they seem: noise in margins, text in pictures, text across columns.
-#include "DECOMP/blocks/block_kinds.h"
-#include "DECOMP/steps.h"
+#include "DECOMP/blocks/blocks.h"
 
 namespace decomp {
 

@@ -1,6 +1,5 @@
 // Captions above and below pictures.
-#include "DECOMP/blocks/block_kinds.h"
-#include "DECOMP/steps.h"
+#include "DECOMP/blocks/blocks.h"
 
 namespace decomp {
 

@@ -6,8 +6,7 @@
 
 #include <type_traits>
 
-#include "DECOMP/blocks/block_kinds.h"
-#include "DECOMP/steps.h"
+#include "DECOMP/blocks/blocks.h"
 
 namespace decomp {
 

@@ -2,7 +2,7 @@
 // them in this order, between its work on overlaps.
 #pragma once
 
-#include "DECOMP/context.h"
+#include "DECOMP/page/page.h"
 
 namespace decomp {
 

@@ -1,7 +1,5 @@
 // Marks in the page margins: specks and slivers go, columns of bullets or numbers stay.
-#include "DECOMP/blocks/block_kinds.h"
-#include "DECOMP/real_pages/rows.h"
-#include "DECOMP/steps.h"
+#include "DECOMP/blocks/blocks.h"
 
 namespace decomp {
 

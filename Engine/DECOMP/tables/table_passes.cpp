@@ -5,8 +5,11 @@
 
 #include <optional>
 
-#include "DECOMP/blocks/saved_blocks.h"
+#include "DECOMP/columns/columns.h"
+#include "DECOMP/ink/ink.h"
+#include "DECOMP/tables/table_parts.h"
 #include "DECOMP/tables/tables.h"
+#include "DECOMP/texts/texts.h"
 #include "Ground/stop_point.h"
 #include "IMG/cells.h"
 #include "img.h"
@@ -330,42 +333,6 @@ ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
         if (c.blocks[i].table)
             set_outer_borders(c, c.blocks[i]);
     return code;
-}
-
-bool SplitTableBlock(Context &c, int i)
-{
-    constexpr int GAP = 4; // pixels between the parts
-    if (c.blocks[i].acrossRows)
-        return false;
-    if (c.singleColumn) {
-        c.blocks[i].table = nullptr;
-        c.blocks[i].type = MERGED;
-        return false;
-    }
-    std::vector<RECT> parts;
-    RECT rest = c.blocks[i].rect;
-    for (int x : c.columnPositions) {
-        if (x < 0)
-            break;
-        parts.push_back({rest.left, rest.top, x, rest.bottom});
-        rest.left = x + GAP;
-    }
-    rest.right -= GAP / 2;
-    parts.push_back(rest);
-    if (parts.size() < 2 || c.blockCount + int(parts.size()) >= Context::MAX_BLOCKS)
-        return false;
-
-    Block part = c.blocks[i];
-    part.table = nullptr;
-    DeleteBlock(c, i);
-    for (const RECT &rect : parts) {
-        part.rect = rect;
-        if (Empty(rect) || !AppendBlockCopy(c, part))
-            continue;
-        BlockLeftFromLines(c, c.blockCount - 1);
-        BlockRightFromLines(c, c.blockCount - 1);
-    }
-    return true;
 }
 
 } // namespace decomp

@@ -2,7 +2,8 @@
 //
 // A free letter of ordinary size is the seed of a line: what stands in its rows is taken in order of left edges until
 // a gap is too wide. Dots are kept apart from letters, so a dotted leader is a word of its own.
-#include "DECOMP/words/letters.h"
+#include "DECOMP/words/letter_text.h"
+#include "DECOMP/words/words.h"
 #include "Ground/stop_point.h"
 #include "qvkit/stats.h"
 

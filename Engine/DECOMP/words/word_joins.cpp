@@ -1,5 +1,6 @@
 // Words joined with what belongs to them. Every rule asks that no third word gets in the way.
-#include "DECOMP/words/letters.h"
+#include "DECOMP/words/letter_text.h"
+#include "DECOMP/words/words.h"
 
 namespace decomp {
 

@@ -1,15 +1,19 @@
-// Words of a rectangle of the page: letters that stand side by side on one text line.
-//
-// What is called a word here may be a run of words with ordinary spaces between them; a wider gap always ends it.
+// Letters, words, rows and columns of lines as they are measured. Nothing is decided here, and no page is known.
 #pragma once
 
 #include <vector>
 
+#include "DECOMP/words/column_pair.h"
+#include "DECOMP/words/page_words.h"
 #include "decomp.h"
 
 class CImage;
 
 namespace decomp {
+
+// Words of a rectangle of the page: letters that stand side by side on one text line.
+//
+// What is called a word here may be a run of words with ordinary spaces between them; a wider gap always ends it.
 
 struct WordsFound {
     std::vector<DECOMPSEGM> words; // by bottom edge

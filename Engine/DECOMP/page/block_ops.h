@@ -1,0 +1,57 @@
+// What steps do to blocks: append, move, merge when nothing is in the way, cut, compact.
+//
+// Chains run through Block::next, from a block to the blocks that shall join it; -1 ends them.
+#pragma once
+
+#include "DECOMP/page/block_search.h"
+
+namespace decomp {
+
+// The caller has filled blocks[blockCount]. False when that fills the table; then no step appends any more.
+bool AppendBlock(Context &);
+// Appends a copy of a block; -1 when the table is full.
+int AppendCopy(Context &, const Block &);
+// To the end of the leading region; the blocks in between move up one place.
+void MoveToLeading(Context &, int i);
+
+void MergeInto(Context &, int i, int j);
+RECT ChainUnion(Context &, int i); // removes the chained blocks; i keeps its rectangle
+void TakeChain(Context &, int i);  // i grows over its chain
+
+// These merge unless the union would cover another block or a gridded table is involved; then nothing changes.
+bool MergeIfFree(Context &, int i, int j);
+bool MergeIfFreeWorking(Context &, int i, int j); // only working blocks are in the way
+bool MergeIfFreeOfFixed(Context &, int i, int j); // only leading blocks and bands are in the way
+bool ChainUnionIfFree(Context &, int i);
+bool ChainUnionIfFreeWorking(Context &, int i);
+
+// Grows r over everything that it touches and chains those blocks after i. Answers their number plus one, or 0
+// when it meets a block that must not be absorbed; r may have grown by then.
+int FloodAbsorb(Context &, int i, RECT &r, bool allowRules);
+
+// The parts of a outside b: strip above, left, right, strip below. They go to Context::pieces; the answer is
+// their number.
+int SubtractRect(Context &, const RECT &a, const RECT &b);
+int SubtractRectSized(Context &, const RECT &a, const RECT &b, int minWidth, int minHeight);
+// From top to bottom, end pieces lower than minHeight folded into their neighbour.
+int SubtractRectFolded(Context &, const RECT &a, const RECT &b, int minHeight, RECT pieces[4]);
+
+// Drops removed blocks and working blocks without area; the order stays.
+void CompactPipelineBlocks(Context &);
+// Drops removed blocks only.
+void RemoveDeadBlocks(Context &);
+void MergeAllIntoOne(Context &);
+
+// Removes a block that holds specks and strokes rather than letters.
+void CheckLetterContent(Context &, int i);
+
+// True when the reduced page has ink inside a page rectangle.
+bool RectHasInk(const Context &, const RECT &);
+
+// New blocks with the given rectangle; -1 when the table is full.
+int AddBlock(Context &, const RECT &);                      // at the end of the leading region
+int AddZoneBlock(Context &, const RECT &);                  // text, at the end of the table
+int InsertZoneBlock(Context &, const RECT &, int before);   // the same, read after a block; first for -1
+int AddTableBlock(Context &, const RECT &, int tableClass); // leading, from ruling lines
+
+} // namespace decomp

@@ -1,0 +1,27 @@
+// For whoever works on the layout: leaves out one step in all decompositions of the process, to measure what it is worth, and
+// shows what each step left (bench/layout_steps.cpp draws it).
+#pragma once
+
+#include <vector>
+
+namespace decomp {
+
+struct Context;
+
+void LeaveOutStep(const char *name); // the name must stay; null runs everything again
+bool StepRuns(const char *name);
+
+// Is told of every step that has run, by the threads that lay out the page; null ends it.
+void WatchSteps(void (*watch)(const char *step, const Context &));
+void StepDone(const char *step, const Context &);
+
+template <class Work>
+void RunStep(const char *name, Context &c, Work work)
+{
+    if (!StepRuns(name))
+        return;
+    work(c);
+    StepDone(name, c);
+}
+
+} // namespace decomp

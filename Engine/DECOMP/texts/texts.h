@@ -1,0 +1,88 @@
+// Where each text begins and ends, by its words and lines.
+#pragma once
+
+#include <vector>
+
+#include "DECOMP/page/page.h"
+
+namespace decomp {
+
+std::vector<const char *> SplitStepNames(); // all steps of SplitBlocks
+
+// Texts that belong together become one again, whatever has cut them on the way.
+//
+// Labels and their values, the two sides of a blackened passage, entries and the years at the right margin: the steps that find
+// them join them here.
+
+// No table, and nothing that lies across columns.
+bool IsPlainText(const Block &);
+
+// No other text reaches into the area.
+bool HoldsOnly(const Context &, const RECT &area, const std::vector<int> &texts);
+
+// They are one text, read where the first of them was. The other blocks are removed; the answer is the one that is left.
+int JoinTexts(Context &, const std::vector<int> &texts);
+
+// Text set side by side in one block: two addresses, the authors of a paper, notices, the columns of an index.
+//
+// The same picture, words in columns, is a table when the right column answers the left one line by line: names and
+// prices, dates and what happened. What the columns look like tells the two apart.
+
+// The parts of a text block, or of a table without ruling lines, in reading order. None when it is to be read line by
+// line, or has no columns at all.
+std::vector<RECT> PartsSideBySide(const Context &, const Block &);
+std::vector<RECT> ColumnsSideBySide(const Context &, const Block &); // however far apart two of them stand
+
+// ---- framed_text.cpp ----
+void GrowToFrames(Context &); // text so close to its frame that it left with it
+
+// ---- text_lines.cpp ----
+void LinesFromSegmentation(Context &, bool force); // without force, blocks of specks or holes become pictures
+void LinesFromWords(Context &, const RECT *words, int count);
+void BuildLines(Context &); // lines and their marks anew from the segments
+void BuildLastBlockLines(Context &);
+
+// ---- text_beside.cpp ----
+void SetQuotationsApart(Context &);
+void PartTextFromPictures(Context &);
+
+// ---- cuts_at_alleys.cpp ----
+void CutAtAlleys(Context &);
+
+// ---- cuts_by_lines.cpp ----
+void SplitBlocks(Context &);
+bool CanSplitAt(const Context &, int i, int y);
+enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
+bool SplitBlockAt(Context &, int i, int y, int upper, int lower); // false when the table is full
+bool AppendBlockCopy(Context &, const Block &); // at the end, with lines of its own; false when the table is full
+// Cuts a table that is text columns at Context::columnPositions. True when the block is gone.
+bool SplitTableBlock(Context &, int i);
+
+// ---- joins_by_lines.cpp ----
+void MergeBlocks(Context &, int i, int j);
+void MergeSplitTitles(Context &);
+
+// ---- cuts_at_white.cpp ----
+void ColumnSplit(Context &);
+void ExtendPictures(Context &);
+
+// ---- inner_columns.cpp ----
+void DivideBlocks(Context &); // blocks in reading order that hold columns of their own
+
+// ---- joined_texts.cpp ----
+void JoinRows(Context &); // text that is read across
+void JoinAroundBlack(Context &);
+
+// ---- joined_notes.cpp ----
+void JoinRightNotes(Context &);
+
+// ---- final_cleanup.cpp ----
+int FinalBlockCleanup(Context &); // answers the block count
+
+// ---- whole_letters.cpp ----
+void EndAtWholeLetters(Context &); // edges that cut letters move
+
+// ---- left_out_text.cpp ----
+void TakeLeftOutText(Context &); // text outside all blocks gets into one
+
+} // namespace decomp

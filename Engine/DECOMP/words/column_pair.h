@@ -1,0 +1,27 @@
+// Two columns side by side, as they are measured to tell whether they are read across (columns/read_across.cpp).
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "DECOMP/words/column.h"
+
+namespace decomp {
+
+// What the rule looks at, in its order: all free of the resolution and the size of the print. `l` and `r` are the columns.
+constexpr const char *PAIR_MEASURES[] = {
+    "level",   "offset",      "fewer",       "rows",      "step",     "step_of_page", "gap",       "white",
+    "width_l", "width_r",     "mean_l",      "mean_r",    "full_l",   "full_r",       "begin",     "end",
+    "tall_r",  "dots",        "size",        "above",     "below",    "before",       "behind",    "behind_gap",
+    "place",   "share",       "starts",      "lone_l",    "lone_r",   "uneven",       "rules",     "narrow",
+    "unlike",  "unlike_mean", "unlike_tall", "tall",      "steps",    "repeats",      "end_l",     "begin_r",
+    "names_l", "names_r",     "numbers_l",   "numbers_r", "colons_l", "hyphens_l",    "hyphens_r", "alley"};
+using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
+
+struct ColumnPair {
+    Column left, right;
+    PairMeasures measures{}; // what the rule is asked with, and learns from
+    float across = 0;        // its answer
+};
+
+} // namespace decomp

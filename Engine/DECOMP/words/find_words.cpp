@@ -1,0 +1,304 @@
+// Words of a rectangle. Components are collected once; when the first grouping finds typewriter text, a second one
+// with the pitch known cuts where a letter is missing.
+#include "DECOMP/words/letter_text.h"
+#include "DECOMP/words/words.h"
+#include "Ground/guard.h"
+#include "Ground/hand_out.h"
+#include "IMG/registry.h"
+#include "img.h"
+#include "imgapi.h"
+#include "imgproc.h"
+#include "medians.h"
+#include "qvkit/kernels.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int SPECK = 5; // pixels
+
+void check(int32_t done)
+{
+    if (!done) {
+        const ZOVERR code = GetImgErrorCode();
+        throw code ? code : ZOV_NO_MEMORY;
+    }
+}
+
+// A ruling line close beside the text, of which the area's edge cuts off a sliver. It made the word at its height reach into the
+// lines above and below.
+bool goes_on_outside(CImage &image, const RECT &area, const RECT &box)
+{
+    const int x = box.right == area.right ? area.right : box.left == area.left ? area.left - 1 : -1;
+    if (Width(box) >= SPECK || x < 0 || x >= image.Width())
+        return false;
+    int count = 0;
+    for (int y = box.top; y < box.bottom; ++y)
+        count += image.GetPixel(x, y);
+    return 2 * count > Height(box);
+}
+
+// Answers the number of all components, specks included.
+int collect_letters(CImage &image, const RECT &area, LetterText &text)
+{
+    struct Found {
+        CImage &image;
+        const RECT &area;
+        LetterText *text;
+        int all;
+    } found = {image, area, &text, 0};
+    check(ImageSegmentation(
+        &image, &area,
+        [](const RECT *box, int32_t, int32_t, void *user) {
+            auto &to = *static_cast<Found *>(user);
+            const int w = Width(*box), h = Height(*box);
+            to.all += w > 1 || h > 1;
+            if ((w >= SPECK || h >= SPECK) && !goes_on_outside(to.image, to.area, *box))
+                to.text->letters.push_back({*box});
+            return 1;
+        },
+        &found));
+    std::stable_sort(text.letters.begin(), text.letters.end(), [](const Letter &a, const Letter &b) {
+        return a.rect.bottom != b.rect.bottom ? a.rect.bottom < b.rect.bottom : a.rect.top < b.rect.top;
+    });
+    return found.all;
+}
+
+void mark_border_pictures(LetterText &text)
+{
+    const int x = text.xres / 10, y = text.yres / 10;
+    for (Letter &letter : text.letters) {
+        const RECT &r = letter.rect;
+        if ((Height(r) > text.xres / 2 || Width(r) > text.yres / 4) &&
+            (r.left < x || r.top < y || r.right > text.pageWidth - x || r.bottom > text.pageHeight - y))
+            letter.state = AT_BORDER;
+    }
+}
+
+// Where letters touch, the gaps between them still show in the ink of each column: the distance between the middles of
+// gaps, 0 when it does not repeat.
+int pitch_of_columns(CImage &image, const RECT &area)
+{
+    const int yres = image.YRes(), width = Width(area);
+    if (Height(area) < yres / 4)
+        return 0;
+    const RECT band = {area.left, area.top, area.right, std::min(area.bottom, area.top + 2 * yres)};
+    std::vector<uint16_t> ink(size_t(width) + 1);
+    check_code(ImageRowHist(&image, &band, ink.data()));
+    ink.pop_back();
+    int64_t sum = 0;
+    for (int count : ink)
+        sum += count;
+    const int mean = int(sum / width);
+
+    int histogram[128] = {}, distances = 0, before = 0;
+    bool valley = true;
+    int least = mean + 1, first = 0, last = 0;
+    for (int x = 0; x < width; ++x) {
+        const int count = ink[size_t(x)];
+        if (!valley) {
+            if (count >= mean / 2)
+                continue;
+            valley = true;
+            least = mean + 1;
+        }
+        if (count > mean) {
+            if (least <= mean) {
+                const int cut = (first + last) / 2;
+                ++histogram[std::clamp(cut - before, 0, 127)];
+                ++distances;
+                before = cut;
+            }
+            valley = false;
+        } else if (count < least) {
+            least = count;
+            first = last = x;
+        } else if (count == least) {
+            last = x;
+        }
+    }
+    const int pitch = int(std::max_element(histogram, histogram + 128) - histogram);
+    if (distances < 8 || pitch < std::max(1, image.XRes() / 25) || pitch >= 126)
+        return 0;
+    int best = 0;
+    for (int from = 0; from + 5 <= 128; ++from) {
+        int five = 0;
+        for (int i = from; i < from + 5; ++i)
+            five += histogram[i];
+        best = std::max(best, five);
+    }
+    return 100 * best >= 46 * distances ? pitch : 0;
+}
+
+// Underlined words whose letters touch the line are one component, too wide for a letter. A stroke crosses the row at half
+// their height in one place, letters do in many.
+void take_underlined_words(CImage &image, LetterText &text)
+{
+    const auto strokes = [&](const RECT &r) {
+        const int y = (r.top + r.bottom) / 2;
+        int count = 0;
+        for (int x = r.left; x < r.right; ++x)
+            count += image.GetPixel(x, y) && (x == r.left || !image.GetPixel(x - 1, y));
+        return count;
+    };
+    for (int i = 0; i < int(text.letters.size()); ++i) {
+        Letter &letter = text.letters[size_t(i)];
+        const RECT &r = letter.rect;
+        const int w = Width(r), h = Height(r);
+        if (letter.state != FREE || h < text.yres / 20 || h > text.yres / 4 || w < 3 * h || text.words_over(r) ||
+            strokes(r) * h < w)
+            continue;
+        letter.state = IN_WORD;
+        const auto place = std::upper_bound(text.words.begin(), text.words.end(), r.bottom,
+                                            [](int bottom, const Word &word) { return bottom < word.rect.bottom; });
+        text.words.insert(place, {r, {i}});
+    }
+}
+
+// Height without the first letter, which may be a large initial.
+int body_height(const LetterText &text, const Word &word)
+{
+    const int edge = text.letters[size_t(word.letters[0])].rect.right;
+    RECT body{};
+    for (int i : word.letters)
+        if (const RECT &r = text.letters[size_t(i)].rect; r.left >= edge)
+            body = Hull(body, r);
+    return Height(body);
+}
+
+// Text has about one component for each letter, and few holes. Screens and drawings have many specks or many holes.
+int picture_likeness(CImage &image, const RECT &area, const LetterText &text, int components)
+{
+    int grouped = 0, holes = 0;
+    for (const Word &word : text.words)
+        grouped += word.active ? word.count() : 0;
+    if (!grouped || Width(area) < text.xres || Height(area) < text.yres)
+        return 0;
+    check(ImageSegmentation0(
+        &image, &area, [](const RECT *, int32_t, int32_t, void *count) { return ++*static_cast<int *>(count), 1; },
+        &holes));
+    const int perComponent = holes > 2 * components ? holes / components : 0;
+    return components > 2 * int(text.letters.size()) ? components / grouped + perComponent : perComponent;
+}
+
+LetterText letters_in(CImage &image, const RECT &area, int &components)
+{
+    LetterText text;
+    text.pageWidth = image.Width();
+    text.pageHeight = image.Height();
+    text.xres = image.XRes();
+    text.yres = image.YRes();
+    components = collect_letters(image, area, text);
+    mark_border_pictures(text);
+    return text;
+}
+
+// Dots that lead from one text to another stay together.
+void add_single_words(const LetterText &text, const Word &line, std::vector<RECT> &words)
+{
+    std::vector<RECT> letters;
+    std::vector<int> heights;
+    for (int i : line.letters) {
+        letters.push_back(text.letters[size_t(i)].rect);
+        heights.push_back(Height(letters.back()));
+    }
+    const int height = value_at(heights, heights.size() * 9 / 10), near = 5 * height;
+    const int space = height < text.yres / 23 ? INT32_MAX : height / 3;
+    const size_t first = words.size();
+    for (const RECT &r : letters)
+        if (words.size() == first || r.left - words.back().right > space)
+            words.push_back(r);
+        else
+            words.back() = Bounds(words.back(), r);
+    for (size_t w = first; w < words.size(); ++w) // a page may hang askew, so what stands far off does not count
+        for (const RECT &r : letters)
+            if (RECT &word = words[w]; r.right > word.left - near && r.left < word.right + near)
+                word = {word.left, std::min(word.top, r.top), word.right, std::max(word.bottom, r.bottom)};
+}
+
+} // namespace
+
+std::vector<RECT> FindSingleWords(CImage &image, const RECT &rect)
+{
+    std::vector<RECT> words;
+    const RECT area = Intersect(rect, image.Bounds());
+    if (Empty(area))
+        return words;
+    const BitmapLock lock(&image);
+    check(bool(lock));
+    int components;
+    LetterText text = letters_in(image, area, components);
+    ChainLetters(text, 0, nullptr);
+    take_underlined_words(image, text);
+    JoinWords(text);
+    for (const Word &line : text.words)
+        if (line.active)
+            add_single_words(text, line, words);
+    return words;
+}
+
+WordsFound FindWords(CImage &image, const RECT &rect, bool judgePicture)
+{
+    WordsFound found;
+    const RECT area = Intersect(rect, image.Bounds());
+    if (Empty(area))
+        return found;
+    const BitmapLock lock(&image); // once for all the searches
+    check(bool(lock));
+    int components = 0;
+    LetterText text = letters_in(image, area, components);
+
+    LetterPitch pitches;
+    ChainLetters(text, 0, &pitches);
+    int pitch = pitches.find(text.xres);
+    if (!pitch)
+        pitch = pitch_of_columns(image, area);
+    if (pitch) {
+        found.fixedPitch = true;
+        text.words.clear();
+        for (Letter &letter : text.letters)
+            letter.state = FREE;
+        ChainLetters(text, pitch, nullptr);
+    }
+    take_underlined_words(image, text);
+    JoinWords(text);
+
+    if (judgePicture)
+        found.pictureLikeness = picture_likeness(image, area, text, components);
+    for (const Word &word : text.words)
+        if (word.active)
+            found.words.push_back({word.rect, 0, body_height(text, word)});
+    return found;
+}
+
+} // namespace decomp
+
+ZOVERR DecompSegment(HIMG handle, DECOMPSEGM **segments, uint16_t *count, int32_t *fixedPitch, const RECT *area,
+                     int32_t *pictureLikeness)
+{
+    if (!segments || !count)
+        return ZOV_NULL_POINTER;
+    *segments = nullptr;
+    *count = 0;
+    if (fixedPitch)
+        *fixedPitch = 0;
+    if (pictureLikeness)
+        *pictureLikeness = 0;
+    return guarded([&]() -> ZOVERR {
+        const ImageTurn turn(handle, PageUse::READS);
+        CImage *image = turn.image();
+        if (!image)
+            return turn.refusal();
+        const decomp::WordsFound found = decomp::FindWords(*image, area ? *area : image->Bounds(), pictureLikeness);
+        if (found.words.size() > UINT16_MAX)
+            return ZOV_NO_MEMORY;
+        int32_t number;
+        hand_out(found.words, segments, &number);
+        *count = uint16_t(number);
+        if (fixedPitch)
+            *fixedPitch = found.fixedPitch;
+        if (pictureLikeness)
+            *pictureLikeness = found.pictureLikeness;
+        return ZOV_OK;
+    });
+}
