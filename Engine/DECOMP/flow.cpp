@@ -305,11 +305,6 @@ struct Step {
     bool (*when)(const Context &) = always;
 };
 
-#define STEP(name, ...)                                                                                                \
-    {                                                                                                                  \
-#name, name __VA_OPT__(, ) __VA_ARGS__                                                                         \
-    }
-
 // Once for all layouts of the page.
 constexpr Step LOOK_AT_SHADES[] = {
     STEP(TakePhotographs), // bar codes as well; no rule lies in one
@@ -359,13 +354,11 @@ constexpr Step FINISH[] = {
     STEP(TablesOfQuestions),
     STEP(JoinAroundBlack), // text on both sides of a blackened passage
     STEP(JoinRightNotes),  // dates at the right margin, beside what happened
-    {"FinalBlockCleanup", [](Context &c) { FinalBlockCleanup(c); }},
+    STEP(FinalBlockCleanup),
     STEP(EndAtWholeLetters), // edges that cut letters move
     STEP(TakeLeftOutText),   // text outside all blocks gets into one
     STEP(ReadOnInColumns),   // as the print itself tells, where columns run around inserts
 };
-
-#undef STEP
 
 template <size_t COUNT>
 void run(Context &c, const Step (&steps)[COUNT])

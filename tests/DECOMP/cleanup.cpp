@@ -103,7 +103,7 @@ TEST_CASE("the final clean-up resolves what overlaps")
         CAPTURE(k.what);
         Blocks blocks;
         k.fill(blocks);
-        CHECK(FinalBlockCleanup(blocks) == blocks.blockCount);
+        FinalBlockCleanup(blocks);
         CHECK(blocks.text() == k.result);
     }
 }

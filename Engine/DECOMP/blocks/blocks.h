@@ -1,20 +1,18 @@
 // Which pieces of the smeared page make one text: the steps of the pipeline.
+//
+// SegmentReducedImage smears the page and runs them; their order and what each is for stand in the table of pipeline.cpp. They
+// know blocks as rectangles only, no words and no lines, and read the page's reduced bitmap where they need its ink.
 #pragma once
 
 #include "DECOMP/page/page.h"
 
 namespace decomp {
 
-// Fills the block table and runs the pipeline over it. True when the pipeline merged everything into one block.
+// ---- pipeline.cpp ----
+// Fills the block table and runs the pipeline over it. True when everything was merged into one block because too many were left.
 // Throws a status when the image cannot be read.
 bool SegmentReducedImage(Context &);
-
-// From raw blocks to the blocks of the page: the steps of the pipeline in their order.
-
-// Runs the pipeline over the block table; `smears` is how often the page was smeared to get the raw blocks. True when
-// everything was merged into one block because too many were left.
-bool RunBlockPipeline(Context &, int smears);
-
+bool RunBlockPipeline(Context &, int smears); // over a table that is filled, by smearing the page so often
 std::vector<const char *> PipelineStepNames();
 
 // ---- rules_and_boxes.cpp ----

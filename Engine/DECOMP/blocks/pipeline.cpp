@@ -1,3 +1,5 @@
+// From raw blocks to the blocks of the page.
+//
 // The steps are listed once, with the condition under which each runs. A second pass follows when the first leaves so
 // many small pictures that they must be text.
 #include <cstring>
@@ -70,10 +72,6 @@ struct Step {
     bool (*when)(const Context &, bool secondPass);
 };
 
-#define STEP(name, when)                                                                                               \
-    {                                                                                                                  \
-#name, name, when                                                                                              \
-    }
 constexpr Step STEPS[] = {
     // rules, boxes and pictures
     STEP(GatherLeadingBlocks, always), // to the leading region
@@ -146,7 +144,6 @@ constexpr Step STEPS[] = {
     STEP(MergeLineRuns, always),
     STEP(MergeRuleUnderLine, always),
 };
-#undef STEP
 
 bool run_pass(Context &c, bool second)
 {

@@ -1,5 +1,7 @@
-// Gaps between neighbouring words that lie below each other and share a strip of white make an alley, when many lines of
-// prose end on its left and begin on its right.
+// Alleys: white that runs down between two columns of prose.
+//
+// Gaps between neighbouring words that lie below each other and share a strip of white make one, when many lines of prose
+// end on its left and begin on its right.
 #include "DECOMP/columns/columns.h"
 #include "Ground/stop_point.h"
 #include "medians.h"

@@ -1,3 +1,5 @@
+// White between columns of one width whose lines end in numbers, as those of an index do.
+//
 // A column shows by the edge at which many of its lines begin, with white before it. Its neighbour on the left is as wide when
 // lines of both end as far from where they begin. Where two such columns stand, others stand at the same distance, and they go
 // on above and below a heading or a word that is too long, though there they may hold nothing but one long entry.

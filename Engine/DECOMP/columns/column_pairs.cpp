@@ -1,3 +1,5 @@
+// Columns that stand side by side, prose or not, and how they are read.
+//
 // Gaps between neighbouring words that share a strip of white make a pair. Lines that stand alone on one side belong to it
 // as far as they go on close by.
 #include "DECOMP/columns/columns.h"
@@ -191,7 +193,7 @@ bool may_be_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle
 constexpr float MUCH = 3; // of the rule's answer
 
 // Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
-// reading across it is not likely, and much less so than on both sides (30 of 32 on known pages).
+// reading across it is not likely, and much less so than on both sides.
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
 {
     const RECT &left = middle.left.rect, &right = middle.right.rect;

@@ -1,3 +1,5 @@
+// Tables of contents and indexes: dots lead from the entries to their numbers, which end below each other.
+//
 // The numbers that dots lead to are gathered by their right edge, with those of chapters, which often have no dots. The column
 // reaches from there to where its lines begin.
 #include "DECOMP/columns/columns.h"

@@ -1,3 +1,5 @@
+// Quotations and headings set large between columns, as the words of the page show them.
+//
 // A line is large when its tallest word is a quarter taller than those of the columns. Spaces of a text are narrower
 // than its letters are high, and the room around a quotation is wider. Only a headline may have wider ones, as over the fold of
 // a magazine.

@@ -1,5 +1,9 @@
-// Lengths are measured in heights of the pair's own lines, and lengths and counts as powers of two: it matters how many times
-// larger one is.
+// Two columns side by side: are they read across, row by row, or down, one after the other?
+//
+// Labels and values, names and prices, a table are read across; addresses, notices, prose, two lists with a heading each
+// down. No single measure tells the two apart, so the rule is learnt from many pages with known text: bench/read_across.py
+// makes it anew. Lengths are measured in heights of the pair's own lines, and lengths and counts as powers of two: it matters how
+// many times larger one is.
 #include <cmath>
 
 #include "DECOMP/columns/columns.h"

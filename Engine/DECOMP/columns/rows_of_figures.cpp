@@ -1,4 +1,4 @@
-// Two columns of figures whose lines stand level are rows (419 of 419 on known pages), though each is as full as prose.
+// Two columns of figures whose lines stand level are rows, though each is as full as prose.
 #include "DECOMP/columns/columns.h"
 
 namespace decomp {

@@ -1,3 +1,8 @@
+// Labels and their values: rows that are read across, however far the two stand apart.
+//
+// "Born" and a date, a year and what happened then, an item and its price. All sections of a page that share the edge at
+// which their values begin are judged together, so one of a single row is found as well, and headings may stand in between.
+//
 // Two columns of text are as level as labels and values where both are set in the same lines. What tells them apart is
 // where things begin: a label stands beside the first line of its value, a line of a column beside any other.
 #include "DECOMP/columns/columns.h"

@@ -1,3 +1,7 @@
+// Questions and their answers, each of several lines.
+//
+// Both begin anew on the same line, again and again, and the step from there to the line above is longer than any within a
+// question. A question is read to its end before its answer.
 #include <algorithm>
 
 #include "DECOMP/columns/columns.h"

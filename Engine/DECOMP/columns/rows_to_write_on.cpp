@@ -1,3 +1,5 @@
+// Lines to write on: "Name ______ Born ______" is one line, however much room the answer has.
+//
 // A line to write on stands at the foot of a row and fills the room behind a word, up to the next one or to the margin. Rows
 // follow each other as long as each has one; where none stands between two words, they are read like any text.
 #include "DECOMP/columns/columns.h"

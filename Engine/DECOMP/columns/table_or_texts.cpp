@@ -1,4 +1,7 @@
-// Columns are a table when one of them is narrow or holds numbers, when dots lead from one to the next, or when cells of
+// What columns of words are: a table, or texts that stand side by side.
+//
+// The same picture is a table when the right column answers the left one line by line: names and prices, dates and what
+// happened. That is so when one of them is narrow or holds numbers, when dots lead from one to the next, or when cells of
 // several lines leave holes beside them. They are texts when their lines do not stand level, when each is centred in
 // itself, when they are prose, when they begin at equal distances, and when a few lines stand far apart.
 #include <climits>

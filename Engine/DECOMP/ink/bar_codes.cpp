@@ -1,3 +1,5 @@
+// Bar codes, which would draw the lines of text around them into a block that is no text.
+//
 // Their bars are upright rules of one height, much closer to each other than the columns of any table.
 #include <cstdlib>
 

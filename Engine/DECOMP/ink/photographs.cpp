@@ -1,3 +1,8 @@
+// Photographs, as their shades show them: large areas without any paper in them, in many shades.
+//
+// In black and white a photograph falls into other pieces with every scanner, some like letters and some like rules. Its
+// shades stay, be they grey or dots, so it is known before anything is looked at. One that was scanned without any is not.
+//
 // The page is looked at in cells of a twelfth of an inch. Between letters the ground shows in each of them, be it paper, a
 // tint or black; where it shows in none, there is a photograph, a shaded box or a dark one. Boxes have one shade, and print
 // in them. In black and white shades are dots, which come to a grey where the page is made smaller.

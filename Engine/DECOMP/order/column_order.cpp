@@ -252,7 +252,6 @@ private:
     std::vector<RECT> separators_;
     std::vector<std::pair<RECT, RECT>> beside_; // texts, and what stands behind them
     std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name
-    std::vector<std::pair<RECT, RECT>> cells_;  // with common middles
     std::vector<Block> order_;
     std::vector<State> states_;
 };

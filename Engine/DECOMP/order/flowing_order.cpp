@@ -3,8 +3,7 @@
 // A reader follows a column down past whatever stands in its way, and then the next one; only a headline ends all columns that it
 // stands over. This order is tried with fewer and fewer texts that count as headlines, and weighed against the one that the edges
 // of the texts gave (order_of_page.cpp): by the sentences that go on from text to text (text_flow.cpp), and by the columns that
-// are left though they go on below. It has to be clearly better. Of 1,410 pages 29 are read in another order for it, 24 of them
-// a better one by up to .42 of their characters, none a worse one by more than .02.
+// are left though they go on below. It has to be clearly better, since ends of sentences tell little on a page of short texts.
 #include "DECOMP/order/order.h"
 #include "Ground/stop_point.h"
 #include "medians.h"

@@ -1,3 +1,6 @@
+// What stands across several columns may head the text below it, or merely interrupt columns that go on behind it: a quotation,
+// an advertisement.
+//
 // The print itself tells: where a text goes on, its last line above is full and the first one below begins without an indent, or
 // a paragraph ends and the next one begins. An article that ends above a headline nearly always leaves its last line short.
 #include "DECOMP/order/order.h"

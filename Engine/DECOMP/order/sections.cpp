@@ -3,12 +3,11 @@
 //
 // They are rows where other columns begin below the white, or where it is two fifths of an inch wide and wider than all
 // other white across these columns. Where only one column stands above or below it, less will do: a sum at the right edge
-// is read before what follows on the left. Of 608 pages, 30 are read better for it and none is worse by more than a
-// line; a quarter more or less of each number changes next to nothing.
+// is read before what follows on the left.
 //
 // Narrow texts that begin level below a blank line and more are cards, too, if those above it end at different heights,
-// since text that goes on in its column begins where it can, or if headings stand over all of them. Of 1048 pages eleven
-// are read better for it, none worse. So are the articles of a newspaper below others, whose columns may be others, too.
+// since text that goes on in its column begins where it can, or if headings stand over all of them. So are the articles of a
+// newspaper below others, whose columns may be others, too.
 //
 // Wide columns that end level above the widest white in any of them are complete; short notices follow below.
 #include <algorithm>

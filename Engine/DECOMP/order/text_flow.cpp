@@ -1,3 +1,7 @@
+// How a text begins and ends, and how well it goes on in another.
+//
+// A sentence that breaks off at the end of a full line goes on with a small letter and without an indent; behind a short last
+// line and a full stop a paragraph begins.
 #include "DECOMP/order/order.h"
 #include "IMG/marks.h"
 #include "medians.h"

@@ -1,5 +1,5 @@
-// Words are phrases here, as long as no gap parts them (page_words.cpp). A layout that cuts one must not pass for one that does
-// not, so each half has its place.
+// Words are phrases here, as long as no gap parts them (columns/phrases.cpp). A layout that cuts one must not pass for one that
+// does not, so each half has its place.
 #include <algorithm>
 #include <climits>
 #include <numeric>

@@ -10,15 +10,21 @@ namespace decomp {
 
 void FollowBlocks(Context &);
 
-// Block i gets the lines of block j as well.
-void TakeLines(Context &, int i, int j);
+// These have called it.
+void DropEmptyBlocks(Context &); // removed blocks and those without area
+void DeleteBlock(Context &, int i);
+void ReindexBlocks(Context &); // sorts blocks by seq and top
 
-// Drops removed blocks and those without area.
-void DropEmptyBlocks(Context &);
+void TakeLines(Context &, int i, int j);                   // block i gets the lines of block j as well
+std::vector<RECT> WordsOf(const Context &, const Block &); // line by line
 
-// The words of a block, line by line.
-std::vector<RECT> WordsOf(const Context &, const Block &);
+// Edges put where the lines are.
+void BlockTopFromLines(Context &, int i);
+void BlockBottomFromLines(Context &, int i);
+void BlockLeftFromLines(Context &, int i);
+void BlockRightFromLines(Context &, int i);
 
+// The blocks with their lines and words as they were, for a step that tries something.
 class SavedBlocks {
 public:
     explicit SavedBlocks(const Context &c)
@@ -44,12 +50,5 @@ private:
     Records<Segment> segments_;
     Records<TextLine> lines_;
 };
-
-void ReindexBlocks(Context &); // sorts blocks by seq and top; lines and segments follow
-void BlockTopFromLines(Context &, int i);
-void BlockBottomFromLines(Context &, int i);
-void BlockLeftFromLines(Context &, int i);
-void BlockRightFromLines(Context &, int i);
-void DeleteBlock(Context &, int i);
 
 } // namespace decomp

@@ -293,8 +293,6 @@ int AddTableBlock(Context &c, const RECT &rect, int tableClass)
     return i;
 }
 
-// Whether a block holds letters or only specks and strokes.
-
 namespace {
 
 struct Content {

@@ -1,4 +1,4 @@
-// Nearest blocks in the four directions, and tests of what lies in a rectangle.
+// Blocks by their kind, the nearest ones in the four directions, and tests of what lies in a rectangle.
 //
 // Only blocks with `active` not 0 count. A candidate may overlap the reference; only its position relative to the
 // reference's edges matters. All searches answer an index, -1 for none; the first candidate wins a tie.
@@ -7,6 +7,26 @@
 #include "DECOMP/page/context.h"
 
 namespace decomp {
+
+inline bool IsLive(const Block &b) { return b.active == LIVE; }
+inline bool IsLivePicture(const Block &b) { return IsLive(b) && IsPicture(b); }
+inline bool IsLiveRule(const Block &b) { return IsLive(b) && b.type == RULE; }
+inline bool IsLiveHorizontalRule(const Block &b) { return IsLive(b) && IsHorizontalRule(b); }
+inline bool IsLiveBox(const Block &b) { return IsLive(b) && IsBox(b); }
+
+// Space between the two; negative when they overlap.
+inline int GapDown(const Block &upper, const Block &lower) { return lower.rect.top - upper.rect.bottom; }
+inline int GapAcross(const Block &left, const Block &right) { return right.rect.left - left.rect.right; }
+
+inline bool SmallerThan(const RECT &r, int size) { return Width(r) < size && Height(r) < size; }
+
+// Both sides closer than the tolerance.
+inline bool SameColumn(const RECT &a, const RECT &b, int tolerance)
+{
+    return Near(a.left, b.left, tolerance) && Near(a.right, b.right, tolerance);
+}
+
+constexpr int FAR = 0x7FFFFFFF; // distance to a neighbour that is not there
 
 // Among blocks first .. end-1; the answer is an index into the table.
 int FindLeftBlock(const Context &, const RECT &reference, int first, int end);
@@ -43,7 +63,9 @@ int FirstRightOverlapping(const Context &, int i, int k);
 // Whether a text block could cover a rectangle: no other text and no picture lies there.
 bool HasRoomFor(const Context &, int i, const RECT &);
 bool AnyBlockOverlaps(const Context &, const RECT &);
-bool HitsFixedBlock(const Context &, const RECT &); // leading blocks and bands
+int CountActiveOverlapping(const Context &, const RECT &);
+int CountBlocksOverlapping(const Context &, const RECT &); // removed ones as well
+bool HitsFixedBlock(const Context &, const RECT &);        // leading blocks and bands
 bool HitsWorkingBlock(const Context &, const RECT &);
 
 // Where the free space beside a block ends.
@@ -55,29 +77,5 @@ int UsualWordHeight(const Context &); // 0 when the page has no words
 
 bool LeftAligned(const Context &, const Block &a, const Block &b);
 bool Centred(const Context &, const Block &a, const Block &b);
-
-inline bool IsLive(const Block &b) { return b.active == LIVE; }
-inline bool IsLivePicture(const Block &b) { return IsLive(b) && IsPicture(b); }
-inline bool IsLiveRule(const Block &b) { return IsLive(b) && b.type == RULE; }
-inline bool IsLiveHorizontalRule(const Block &b) { return IsLive(b) && IsHorizontalRule(b); }
-inline bool IsLiveBox(const Block &b) { return IsLive(b) && IsBox(b); }
-
-// Space between the two; negative when they overlap.
-inline int GapDown(const Block &upper, const Block &lower) { return lower.rect.top - upper.rect.bottom; }
-inline int GapAcross(const Block &left, const Block &right) { return right.rect.left - left.rect.right; }
-
-inline bool SmallerThan(const RECT &r, int size) { return Width(r) < size && Height(r) < size; }
-
-// Both sides closer than the tolerance.
-inline bool SameColumn(const RECT &a, const RECT &b, int tolerance)
-{
-    return Near(a.left, b.left, tolerance) && Near(a.right, b.right, tolerance);
-}
-
-constexpr int FAR = 0x7FFFFFFF; // distance to a neighbour that is not there
-
-int CountBlocksOverlapping(const Context &, const RECT &);
-
-int CountActiveOverlapping(const Context &, const RECT &);
 
 } // namespace decomp

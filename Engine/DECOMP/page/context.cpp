@@ -1,4 +1,4 @@
-// Life of a decomposition's state.
+// How a decomposition's state begins, which tables it owns, and what the host hears of its progress.
 #include "DECOMP/page/context.h"
 
 #include "DECOMP/page/page.h"
@@ -38,10 +38,9 @@ CTable *Context::GiveTable(CTable *table)
     return table;
 }
 
-// Progress of a decomposition, in steps of eight percent.
-
 void ReportDecompProgress(Context &c, int percent)
 {
+    constexpr int STEP_PERCENT = 8;
     stop_point();
     if (!c.callback || c.percent > 100)
         return;
@@ -53,7 +52,7 @@ void ReportDecompProgress(Context &c, int percent)
     if (report_to_host(c.callback, &report) != ZOV_OK)
         throw JobStopped{};
     const bool below = c.percent < 100;
-    c.percent += 8;
+    c.percent += STEP_PERCENT;
     if (below && c.percent > 100)
         c.percent = 100;
 }

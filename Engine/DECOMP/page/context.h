@@ -315,15 +315,10 @@ inline bool IsHorizontalRule(const Block &b) { return b.type == RULE && b.subKin
 // '0', '1' and 'h' are one class where types are compared.
 inline char TypeClass(char type) { return type == TEXT || type == MERGED ? char(COLUMN) : type; }
 
-// Binds the context to an image and computes its units.
-void StartPage(Context &, CImage *image, const RECT &area);
-
-// Size, resolution and units of the context's image.
-void MeasurePage(Context &);
-
-// Dark boxes that the steps see black on white, in pixels of Context::image.
-std::vector<RECT> TurnedAreas(const Context &);
-
-void ReportDecompProgress(Context &, int percent = -1);
+void StartPage(Context &, CImage *image, const RECT &area); // binds the context to an image and measures it
+void MeasurePage(Context &);                                // size, resolution and units of Context::image
+std::vector<RECT>
+TurnedAreas(const Context &); // dark boxes that the steps see black on white, in pixels of Context::image
+void ReportDecompProgress(Context &, int percent = -1); // one step on, from `percent` where it is given
 
 } // namespace decomp

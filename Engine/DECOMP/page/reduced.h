@@ -15,7 +15,6 @@ bool AnyInk(const ReducedBitmap &, const RECT &);
 int CountInk(const ReducedBitmap &, const RECT &);
 void ClearRect(ReducedBitmap &, const RECT &);
 void FillRect(ReducedBitmap &, const RECT &);
-// Adds (keeps only) the pixels that other has inside the rectangle.
 
 // Every set pixel spreads to its four neighbours.
 ReducedBitmap DilateCross(const ReducedBitmap &);

@@ -15,6 +15,10 @@ bool StepRuns(const char *name);
 void WatchSteps(void (*watch)(const char *step, const Context &));
 void StepDone(const char *step, const Context &);
 
+// A row in a table of steps: the function under its own name, and what the table's record has behind it.
+#define STEP(function, ...)                                                                                            \
+    Step { #function, function __VA_OPT__(, ) __VA_ARGS__ }
+
 template <class Work>
 void RunStep(const char *name, Context &c, Work work)
 {

@@ -254,7 +254,7 @@ void carve_pictures(Context &c)
 
 } // namespace
 
-int FinalBlockCleanup(Context &c)
+void FinalBlockCleanup(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i) {
         Block &b = c.blocks[i];
@@ -268,7 +268,6 @@ int FinalBlockCleanup(Context &c)
     group_blocks(c);
     carve_pictures(c);
     ReindexBlocks(c);
-    return c.blockCount;
 }
 
 } // namespace decomp

@@ -1,3 +1,5 @@
+// Texts that belong together become one again, whatever has cut them on the way: labels and their values, and the two sides of
+// a blackened passage.
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/texts/texts.h"
 
@@ -28,10 +30,10 @@ int JoinTexts(Context &c, const std::vector<int> &texts)
     return first;
 }
 
-// Labels and their values are one text in the end, whatever has cut them on the way: frames and dark grounds around them, lines
-// of two heights, white that other columns below have as well.
-
 namespace {
+
+// Labels and their values: frames and dark grounds around them may have cut them, lines of two heights, or white that other
+// columns below have as well.
 
 class Rows {
 public:
@@ -97,9 +99,9 @@ void JoinRows(Context &c)
     DropEmptyBlocks(c);
 }
 
-// A passage that was blackened stands between words of one line: what lies on its two sides is one text, no columns.
-
 namespace {
+
+// A passage that was blackened stands between words of one line: what lies on its two sides is one text, no columns.
 
 constexpr double BLACKENED = 0.65; // of what lies between two texts: bars leave some white between lines, pictures more
 constexpr int NARROWEST = 3;       // a third of a letter's height: what touches a picture's edge stands beside it

@@ -1,4 +1,7 @@
-// The longest run of rows that leave gaps free makes columns; what stands above and below it is looked at in turn.
+// Text set side by side in one block: two addresses, the authors of a paper, notices, the columns of an index.
+//
+// The longest run of rows that leave gaps free makes columns; what stands above and below it is looked at in turn. Whether they
+// are texts or a table, columns/table_or_texts.cpp tells.
 #include <climits>
 #include <functional>
 

@@ -1,4 +1,9 @@
 // Where each text begins and ends, by its words and lines.
+//
+// LinesFromSegmentation gives each block its words and lines. From then on blocks are cut where something lies in their way
+// or something new begins (text_beside.cpp, cuts_….cpp), and tables are looked for in what is left. When the blocks stand in
+// reading order, those that hold columns of their own are divided, what belongs together becomes one again (joined_….cpp), and
+// the edges are put where letters end. TakeLeftOutText is the net below all steps.
 #pragma once
 
 #include <vector>
@@ -6,32 +11,6 @@
 #include "DECOMP/page/page.h"
 
 namespace decomp {
-
-std::vector<const char *> SplitStepNames(); // all steps of SplitBlocks
-
-// Texts that belong together become one again, whatever has cut them on the way.
-//
-// Labels and their values, the two sides of a blackened passage, entries and the years at the right margin: the steps that find
-// them join them here.
-
-// No table, and nothing that lies across columns.
-bool IsPlainText(const Block &);
-
-// No other text reaches into the area.
-bool HoldsOnly(const Context &, const RECT &area, const std::vector<int> &texts);
-
-// They are one text, read where the first of them was. The other blocks are removed; the answer is the one that is left.
-int JoinTexts(Context &, const std::vector<int> &texts);
-
-// Text set side by side in one block: two addresses, the authors of a paper, notices, the columns of an index.
-//
-// The same picture, words in columns, is a table when the right column answers the left one line by line: names and
-// prices, dates and what happened. What the columns look like tells the two apart.
-
-// The parts of a text block, or of a table without ruling lines, in reading order. None when it is to be read line by
-// line, or has no columns at all.
-std::vector<RECT> PartsSideBySide(const Context &, const Block &);
-std::vector<RECT> ColumnsSideBySide(const Context &, const Block &); // however far apart two of them stand
 
 // ---- framed_text.cpp ----
 void GrowToFrames(Context &); // text so close to its frame that it left with it
@@ -51,6 +30,7 @@ void CutAtAlleys(Context &);
 
 // ---- cuts_by_lines.cpp ----
 void SplitBlocks(Context &);
+std::vector<const char *> SplitStepNames();
 bool CanSplitAt(const Context &, int i, int y);
 enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
 bool SplitBlockAt(Context &, int i, int y, int upper, int lower); // false when the table is full
@@ -69,15 +49,25 @@ void ExtendPictures(Context &);
 // ---- inner_columns.cpp ----
 void DivideBlocks(Context &); // blocks in reading order that hold columns of their own
 
+// ---- side_by_side.cpp ----
+// The parts of a text block, or of a table without ruling lines, in reading order. None when it is to be read line by
+// line, or has no columns at all.
+std::vector<RECT> PartsSideBySide(const Context &, const Block &);
+std::vector<RECT> ColumnsSideBySide(const Context &, const Block &); // however far apart two of them stand
+
 // ---- joined_texts.cpp ----
-void JoinRows(Context &); // text that is read across
-void JoinAroundBlack(Context &);
+void JoinRows(Context &);        // text that is read across
+void JoinAroundBlack(Context &); // text on both sides of a blackened passage
+bool IsPlainText(const Block &); // no table, and nothing that lies across columns
+bool HoldsOnly(const Context &, const RECT &area, const std::vector<int> &texts); // no other text reaches into it
+// They are one text, read where the first of them was. The other blocks are removed; the answer is the one that is left.
+int JoinTexts(Context &, const std::vector<int> &texts);
 
 // ---- joined_notes.cpp ----
 void JoinRightNotes(Context &);
 
 // ---- final_cleanup.cpp ----
-int FinalBlockCleanup(Context &); // answers the block count
+void FinalBlockCleanup(Context &);
 
 // ---- whole_letters.cpp ----
 void EndAtWholeLetters(Context &); // edges that cut letters move

@@ -1,3 +1,4 @@
+// What the lines of a column have in common.
 #include "DECOMP/words/words.h"
 #include "measures.h"
 #include "medians.h"

@@ -1,5 +1,6 @@
-// Running text fills its column: most of its lines reach from one side to the other, those of lists and addresses end anywhere.
+// A column: the lines that some words make, and whether they are running text.
 //
+// Running text fills its column: most of its lines reach from one side to the other, those of lists and addresses end anywhere.
 // Steps that treat the two differently ask here, so that none takes for a table what another takes for a paragraph.
 #pragma once
 

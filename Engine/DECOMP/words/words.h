@@ -1,4 +1,7 @@
 // Letters, words, rows and columns of lines as they are measured. Nothing is decided here, and no page is known.
+//
+// FindWords and FindSingleWords make words of the letters in a rectangle. PageWords (page_words.h) knows those of a page and their
+// neighbours, PageRows (rows.h) the rows that they stand in, Column (column.h) the lines of some of them.
 #pragma once
 
 #include <vector>
@@ -11,10 +14,8 @@ class CImage;
 
 namespace decomp {
 
-// Words of a rectangle of the page: letters that stand side by side on one text line.
-//
-// What is called a word here may be a run of words with ordinary spaces between them; a wider gap always ends it.
-
+// Letters that stand side by side on one text line. What is called a word here may be a run of words with ordinary spaces
+// between them; a wider gap always ends it.
 struct WordsFound {
     std::vector<DECOMPSEGM> words; // by bottom edge
     bool fixedPitch = false;       // typewriter text
