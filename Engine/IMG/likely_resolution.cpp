@@ -7,13 +7,15 @@
 
 #include "img.h"
 #include "qvkit/kernels.h"
+#include "rects.h"
 
 namespace {
 
 constexpr int LEAST_HEIGHT = 5, MOST_HEIGHT = 255; // pixels
 constexpr int COMMON_HEIGHT = 21, COMMON_RESOLUTION = 300;
 
-// Heights of what can be letters. Each counts as often as it is high, so dots and dust weigh little.
+// Heights of what can be letters. Each counts as often as it is high, so dots and dust weigh little. The dots that lead to
+// the numbers of a contents page outweigh its letters all the same, and are left out.
 class LetterHeights {
 public:
     bool add(CImage &page, const RECT &strip)
@@ -52,7 +54,9 @@ private:
         auto &self = *static_cast<LetterHeights *>(user);
         const int w = box->right - box->left, h = box->bottom - box->top;
         const bool cut = box->top <= self.strip_.top || box->bottom >= self.strip_.bottom;
-        if (!cut && h >= LEAST_HEIGHT && h <= MOST_HEIGHT && w <= 3 * h && h <= 4 * w) {
+        const bool leads = is_dot_behind(self.last_, *box);
+        self.last_ = *box;
+        if (!cut && !leads && h >= LEAST_HEIGHT && h <= MOST_HEIGHT && w <= 3 * h && h <= 4 * w) {
             ++self.count_[size_t(h)];
             ++self.letters_;
             self.sum_ += h;
@@ -60,7 +64,16 @@ private:
         return 1;
     }
 
-    RECT strip_{};
+    // A row of them comes from left to right. Letters of one size, as in "000", stand closer to each other.
+    static bool is_dot_behind(const RECT &last, const RECT &dot)
+    {
+        const int w = Width(dot), white = dot.left - last.right;
+        const auto near = [](int a, int b) { return std::abs(a - b) <= 1; }; // pixels
+        return near(w, Height(dot)) && near(w, Width(last)) && near(dot.top, last.top) && 2 * white > w &&
+               white < 4 * w;
+    }
+
+    RECT strip_{}, last_{};
     std::array<int, MOST_HEIGHT + 1> count_{};
     int letters_ = 0, sum_ = 0;
 };

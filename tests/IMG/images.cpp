@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "IMG/job_copy.h"
+#include "IMG/likely_resolution.h"
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -339,4 +340,25 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
     REQUIRE(copy.Attach(page));
     CHECK(copy.GetPixel(99, 3) == 1);
     CHECK(!page.IsBitmap());
+}
+
+TEST_CASE("dots that lead to page numbers are no letters of a larger sheet")
+{
+    Bitmap contents(2008, 2835); // no common paper
+    const auto draw = [&](int left, int top, int width, int height) {
+        for (int y = top; y < top + height; ++y)
+            for (int x = left; x < left + width; ++x)
+                contents.set(x, y);
+    };
+    for (int top = 300; top < 2500; top += 60) {
+        for (int letter = 0; letter < 12; ++letter)
+            draw(200 + 20 * letter, top, 16, 21);
+        for (int dot = 0; dot < 100; ++dot)
+            draw(450 + 12 * dot, top + 16, 5, 5);
+    }
+    CImage page;
+    fill_page(page, contents);
+    const SIZE likely = likely_resolution(page);
+    CHECK(likely.cx == 300);
+    CHECK(likely.cy == 300);
 }
