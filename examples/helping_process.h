@@ -34,12 +34,18 @@ public:
         if (process_ > 0)
             kill(process_, SIGTERM);
     }
-    void wait()
-    {
-        while (process_ > 0 && waitpid(process_, nullptr, 0) < 0 && errno == EINTR) {}
-        process_ = -1;
-    }
+    bool has_ended() { return ended(WNOHANG); }
+    void wait() { ended(0); }
 
 private:
+    bool ended(int how)
+    {
+        pid_t answer = 0;
+        while (process_ > 0 && (answer = waitpid(process_, nullptr, how)) < 0 && errno == EINTR) {}
+        if (answer != 0)
+            process_ = -1;
+        return process_ < 0;
+    }
+
     pid_t process_;
 };

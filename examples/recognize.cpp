@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -28,6 +29,7 @@
 #include "pages_in_turn.h"
 #include "photograph.h"
 #include "resolution.h"
+#include "work_folder.h"
 #include "zovapi.h"
 
 namespace {
@@ -107,14 +109,16 @@ bool onTerminal = false;
 const PagesInTurn *allPages = nullptr;
 thread_local bool worksAhead = false; // on the next page, whose progress is not shown
 
-// The library takes its files away when it is stopped; a second signal ends the program at once.
+// The library takes its files away when it is stopped; a second signal ends the program at once. What is ignored stays so:
+// nohup has a program outlive its terminal.
 void stop_on_signals()
 {
-    struct sigaction action = {};
+    struct sigaction action = {}, before = {};
     action.sa_handler = [](int signal) { stopSignal = signal; };
     action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
-        sigaction(signal, &action, nullptr);
+        if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
+            sigaction(signal, &action, nullptr);
 }
 
 void clear_progress()
@@ -162,7 +166,6 @@ bool start_library()
     }
     ImfEL(1); // GIF and LZW pages are read only when the host asks for it
     ZovSetImgSource(IMG_SOURCE_FILE);
-    ZovSetImgConvMode(IMG_CONV_GRAY); // text needs no colours, and they take three times the memory
     ZovSetCBProgMon(show_progress);
     return complete;
 }
@@ -208,9 +211,9 @@ bool lost_text(HIMG image)
     return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
 }
 
-// What is kept until the document is written, in a folder of its own.
+// What is kept until the document is written.
 struct Work {
-    std::string folder;
+    const std::string folder;
     std::string result() const { return folder + "/result"; }
     std::string result(int page) const { return result() + std::to_string(page); }
     std::string photograph() const { return folder + "/page" + std::to_string(getpid()) + ".jpg"; }
@@ -229,6 +232,7 @@ Page load_page(const char *file, int number, const Work &work)
     const std::lock_guard turn(loading);
     Page page;
     ZovSetError(ZOV_OK, 0, "");
+    ZovSetImgConvMode(IMG_CONV_GRAY); // of this thread: text needs no colours, and they take three times the memory
     page.damage = ZovLoadImgFilePage(file, number, &page.image);
     if (!page.image) {
         page.code = page.damage;
@@ -418,6 +422,17 @@ void read_pages(const char *file, const Work &work, PagesInTurn &pages, size_t m
     }
 }
 
+// Those of a program that is told to stop meanwhile stop with it.
+void wait_for(std::deque<HelpingProcess> &helpers)
+{
+    constexpr std::chrono::milliseconds STEP(5);
+    const auto is_at_work = [](HelpingProcess &helper) { return !helper.has_ended(); };
+    for (bool told = false; std::any_of(helpers.begin(), helpers.end(), is_at_work); std::this_thread::sleep_for(STEP))
+        if (stopSignal && !std::exchange(told, true))
+            for (const HelpingProcess &helper : helpers)
+                helper.stop();
+}
+
 // A process recognises one page at a time, and that leaves many cores idle. So others help with a long document.
 Document read_document(const char *file, const Work &work, PagesInTurn &pages)
 {
@@ -436,11 +451,7 @@ Document read_document(const char *file, const Work &work, PagesInTurn &pages)
     Document document(file, work, pages);
     const auto go_on = [&document] { document.go_on(); };
     read_pages(file, work, pages, most_ahead, go_on);
-    for (HelpingProcess &helper : helpers) {
-        if (stopSignal)
-            helper.stop();
-        helper.wait();
-    }
+    wait_for(helpers);
     document.go_on();
     if (!document.is_complete() && !document.ended) { // a process died
         pages.take_again();
@@ -492,19 +503,14 @@ int make_document(const char *file, const char *document, const char *format, co
 
 int run(const char *image, const char *document, const char *format, const char *languages)
 {
-    if (!start_library() || !choose_languages(languages))
-        return 1;
-    char folder[4096] = "";
-    ZovGetTmpPath(folder, sizeof(folder));
-    Work work{std::string(folder) + "recognizeXXXXXX"};
-    if (!mkdtemp(work.folder.data())) {
-        std::perror(work.folder.c_str());
+    const WorkFolder folder;
+    if (folder.path().empty()) {
+        std::perror("There is no place for temporary files");
         return 1;
     }
-    const int status = make_document(image, document, format, work);
-    std::error_code ignored;
-    fs::remove_all(work.folder, ignored);
-    return status;
+    if (!start_library() || !choose_languages(languages))
+        return 1;
+    return make_document(image, document, format, {folder.path()});
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 
 #include "process.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
@@ -78,11 +79,19 @@ bool place_files(std::vector<int> &files)
     return true;
 }
 
+// The host's own limit stays where it is lower: only its administrator may raise it.
 bool take_limits(const Plan &plan)
 {
-    const rlimit no_core{0, 0}, memory{plan.memory, plan.memory};
+    const rlimit no_core{0, 0};
     setrlimit(RLIMIT_CORE, &no_core);
-    return !plan.memory || setrlimit(RLIMIT_AS, &memory) == 0;
+    rlimit memory{};
+    if (!plan.memory)
+        return true;
+    if (getrlimit(RLIMIT_AS, &memory) != 0)
+        return false;
+    memory.rlim_max = std::min<rlim_t>(memory.rlim_max, plan.memory);
+    memory.rlim_cur = std::min(memory.rlim_cur, memory.rlim_max);
+    return setrlimit(RLIMIT_AS, &memory) == 0;
 }
 
 [[noreturn]] void become(Plan &plan)

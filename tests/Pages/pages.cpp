@@ -506,19 +506,26 @@ TEST_CASE("a long document, of which two processes read a half each, comes out a
     CHECK(words_of(contents(folder / "whole.txt")) == words_of(expected));
 }
 
-TEST_CASE("a program that is stopped leaves nothing behind")
+TEST_CASE("a program that is stopped or killed leaves nothing behind, and one that was told to ignore it goes on")
 {
     const Folder folder;
     fax(folder / "whole.tif");
-    std::filesystem::create_directory(folder / "temporary");
-    for (const char *moment : {"0.1", "0.2"}) { // in the foreground, or timeout sends the signal twice
-        CAPTURE(std::string(moment));
-        const std::string document = folder / "new.txt";
+    const std::string document = folder / "new.txt", temporary = folder / "temporary";
+    std::filesystem::create_directory(temporary);
+    const struct {
+        std::string signal, after, command; // seconds
+    } cases[] = {{"INT", "0.1", ""}, {"INT", "0.2", ""}, {"KILL", "0.1", ""}, {"HUP", "0.1", "nohup "}};
+    for (const auto &c : cases) { // in the foreground, or timeout sends the signal twice
+        CAPTURE(c.signal);
         recognize(folder / "whole.tif", document,
-                  "TEMP='" + folder / "temporary" + "' timeout --foreground -s INT " + std::string(moment) + " ");
-        CHECK(std::filesystem::is_empty(folder / "temporary"));
-        const bool wasFaster = std::filesystem::exists(document);
-        CHECK((!wasFaster || compare_texts(STORY[0], contents(document)).words >= 0.9));
-        CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2 + wasFaster);
+                  "TEMP='" + temporary + "' timeout --foreground -s " + c.signal + " " + c.after + " " + c.command);
+        if (c.signal == "KILL") // the next run takes it away
+            recognize(folder / "whole.tif", document, "TEMP='" + temporary + "' ");
+        CHECK(std::filesystem::is_empty(temporary));
+        const bool isWritten = std::filesystem::exists(document);
+        CHECK((isWritten || c.command.empty()));
+        CHECK((!isWritten || compare_texts(STORY[0], contents(document)).words >= 0.9));
+        CHECK(std::distance(std::filesystem::directory_iterator(folder / "."), {}) == 2 + isWritten);
+        std::filesystem::remove(document);
     }
 }

@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -126,6 +127,16 @@ TEST_CASE("a program that cannot be started says why")
         CHECK(ChildProcess(program).start_error() == c.code);
         nothing.is_left();
     }
+}
+
+TEST_CASE("a program starts where the host itself may have less memory")
+{
+    const rlimit most{rlim_t(1) << 50, rlim_t(1) << 50}; // more than there is
+    REQUIRE(setrlimit(RLIMIT_AS, &most) == 0);
+    Nothing nothing;
+    Program program = shell("ulimit -v", nothing);
+    program.memory = size_t(1) << 51;
+    CHECK(run_program(program).output == std::to_string(most.rlim_max / 1024) + "\n");
 }
 
 TEST_CASE("the callback ends a program, by its answer or by an exception")
