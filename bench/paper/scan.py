@@ -15,7 +15,7 @@ COPY_DPI = 100, 150, 400, 600
 CROPS = (1, 0, 0, 0), (1, 1, 0, 0), (0, 3, 0, 0), (2, 1, 1, 3), (5, 5, 0, 0)  # pixels left, top, right, bottom
 
 
-def scanned(pdf, dpi, black=False):
+def scanned(pdf, dpi, black=False, noise=NOISE):
     """A page on the glass: a little askew and blurred, paper not quite white, ink not quite black."""
     chance = zlib.crc32(pdf.stem.encode())
     with tempfile.TemporaryDirectory() as folder:
@@ -24,7 +24,7 @@ def scanned(pdf, dpi, black=False):
         page = Image.open(f"{folder}/page.pgm").convert("L")
     page = page.rotate((chance % 11 - 5) * 0.07, Image.BICUBIC, fillcolor=255)
     page = page.filter(ImageFilter.GaussianBlur(BLUR * dpi / 300))
-    page = noisy(page.point(lambda value: INK + value * (PAPER - INK) / 255), NOISE, chance)
+    page = noisy(page.point(lambda value: INK + value * (PAPER - INK) / 255), noise, chance)
     return black_and_white(page, BLACK_BELOW) if black else page
 
 

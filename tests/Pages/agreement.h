@@ -13,6 +13,12 @@ struct Agreement {
     double characters, words;
 };
 
+// Dots before a page number, and lines to write on.
+inline bool is_leader(const std::string &word)
+{
+    return word.size() > 2 && word.find_first_not_of("._-") == std::string::npos;
+}
+
 // One sign for all that look alike, and words divided at a line end whole again.
 inline std::string plain(std::string text)
 {
@@ -29,7 +35,8 @@ inline std::vector<std::string> words_of(const std::string &text)
     std::istringstream stream(plain(text));
     std::vector<std::string> words;
     for (std::string word; stream >> word;)
-        words.push_back(word);
+        if (!is_leader(word))
+            words.push_back(word);
     return words;
 }
 

@@ -1,0 +1,41 @@
+#!/usr/bin/env python3
+"""test_pages.py [NAME...]: sets and scans the pages of tests/Pages/set, all that bench/paper/set.txt names or these.
+
+Their words and drawings are our own (paper/ours.py), and they are small: black and white, or of a few greys. Needs the fonts
+that paper_pages.py make fetches, in PAPER_PAGES, and the packages weasyprint, python3-numpy and poppler-utils.
+"""
+import os
+import sys
+import tempfile
+from concurrent.futures import ProcessPoolExecutor
+from pathlib import Path
+
+from paper import looks, markup, ours, sheet, small_scans
+
+BENCH = Path(__file__).resolve().parent
+SET = BENCH.parent / "tests/Pages/set"
+FONTS = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper")) / "fonts.conf"
+
+
+def all_pages():
+    files = "small", "everyday", "designed", "magazine"
+    found = [page for file in files for page in markup.pages(BENCH / f"paper/{file}.xml") if page.tag == "page"]
+    return {page.get("name"): page for page in [*found, *looks.pages()]}
+
+
+def make(job):
+    page, look = job
+    with tempfile.TemporaryDirectory() as folder:
+        made = Path(folder) / page.get("name")
+        sheet.Sheet(ours.told_by_us(page), ours.Sources(FONTS, Path(folder))).write(made)
+        target = SET / (made.name if look == "black" else f"{made.name}-{look}")
+        small_scans.save(small_scans.LOOKS[look](made.with_suffix(".pdf")), target)
+        target.with_suffix(".txt").write_text(made.with_suffix(".txt").read_text())
+
+
+if __name__ == "__main__":
+    pages, wanted = all_pages(), sys.argv[1:]
+    listed = [line.split() for line in (BENCH / "paper/set.txt").read_text().splitlines() if line and line[0] != "#"]
+    SET.mkdir(exist_ok=True)
+    with ProcessPoolExecutor(4) as pool:
+        list(pool.map(make, [(pages[name], look) for name, look in listed if not wanted or name in wanted]))
