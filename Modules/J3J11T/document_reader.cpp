@@ -449,6 +449,8 @@ bool DocumentReader::read_page(Document &document)
     keep_pale_pictures();
     keep_drawings(page);
     add_drawings();
+    if (pictures_ && pictures_->wanted() && pictures_->can_cut(header_))
+        clear_cells_under_pictures(*page_);
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
     if (lines_ == Lines::IN_PLACE) {
@@ -467,6 +469,7 @@ bool DocumentReader::read_page(Document &document)
     else
         keep_page_lines(*page_, header.language);
     put_marks_in();
+    put_pictures_in_cells(*page_, header.resolution);
     put_pictures_in_order(*page_);
     return true;
 }

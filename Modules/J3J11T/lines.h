@@ -77,6 +77,11 @@ TextLine cut_at(TextLine &line, TextGap gap);
 // Takes away the lines that stand on a drawing: its picture shows them among its strokes.
 void take_labels(std::vector<TextBlock> &page, const RECT &drawing);
 
+// In tables: strokes of pictures that were read as letters leave the cells, and later the pictures stand in these. Blocks that this
+// leaves empty go.
+void clear_cells_under_pictures(std::vector<TextBlock> &page);
+void put_pictures_in_cells(std::vector<TextBlock> &page, int resolution);
+
 // Whether nothing was read where something large stands: a picture that was taken for text.
 bool is_unread(const TextBlock &block, int resolution);
 

@@ -84,6 +84,14 @@ struct TextPlace {
     int letterWidth = 100;              // per cent of what the text takes in the document's fonts
 };
 
+// A picture file, JPEG or PNG.
+struct Picture {
+    std::string file; // empty: the picture cannot be had
+    bool jpeg = false;
+    int width = 0, height = 0;           // pixels
+    int widthTwips = 0, heightTwips = 0; // on paper
+};
+
 enum { LEFT, RIGHT, CENTRE, JUSTIFIED }; // of paragraphs, tables and pictures
 
 struct TextParagraph {
@@ -99,6 +107,8 @@ struct TextParagraph {
     std::vector<TextRun> runs;   // then: its words, with a line feed where a line is kept
     std::vector<TextMark> marks; // until they are part of the runs
     TextPlace place;             // of its lines, when it has runs
+    std::function<Picture()>
+        picture{}; // in a cell of a table: stands there instead of text, `leftIndent` inside the cell
 
     bool empty() const { return lines.empty() && runs.empty(); }
     std::string text() const; // with a few dots for a leader
@@ -113,14 +123,6 @@ struct TableRow {
     std::vector<int> rules;    // the lines around each cell: sums of ATM_RULE; empty: nobody knows
     std::vector<int> shades{}; // behind each cell, 0xRRGGBB or NO_SHADE; empty: none
     int height = 0;            // twips, 0 unknown
-};
-
-// A picture file, JPEG or PNG.
-struct Picture {
-    std::string file; // empty: the picture cannot be had
-    bool jpeg = false;
-    int width = 0, height = 0;           // pixels
-    int widthTwips = 0, heightTwips = 0; // on paper
 };
 
 // One zone of the page: text, a table when it has rows, or a picture.

@@ -521,10 +521,10 @@ private:
             style += (style.empty() ? "" : "; ") + ("background: " + shade_name(row.shades[cell]));
         if (!in_places() || !row.height || cell >= row.widths.size())
             return style;
-        constexpr int PADDING = 60;
         const auto &text = row.cells[cell];
-        const int behind = !text.empty() && text.front().alignment == RIGHT ? std::max(beside.right, PADDING) : PADDING;
-        const int before = !text.empty() && text.front().alignment != RIGHT ? std::max(beside.left, PADDING) : PADDING;
+        const bool isText = !text.empty() && !text.front().picture;
+        const int behind = isText && text.front().alignment == RIGHT ? std::max(beside.right, PADDING) : PADDING;
+        const int before = isText && text.front().alignment != RIGHT ? std::max(beside.left, PADDING) : PADDING;
         style += (style.empty() ? "" : "; ") + ("padding: 0 " + points(behind)) + " 0 " + points(before) +
                  "; width: " + points(std::max(row.widths[cell] - behind - before + 2 * PADDING, 0)) +
                  "; height: " + points(row.height) +
@@ -532,10 +532,16 @@ private:
         return style;
     }
 
+    static constexpr int PADDING = 60; // of cells on a page whose parts have their places, twips
+
     void write_cell(const std::vector<TextParagraph> &cell)
     {
         for (const TextParagraph &paragraph : cell) {
-            if (&paragraph != &cell.front())
+            if (paragraph.picture) {
+                write_picture_in_cell(paragraph);
+                continue;
+            }
+            if (&paragraph != &cell.front() && !(&paragraph)[-1].picture)
                 html_ += "<br" + end_;
             write_runs(paragraph.runs, paragraph.size(), false);
         }
@@ -573,19 +579,37 @@ private:
         put_out();
     }
 
-    void write_picture(const TextBlock &block)
+    void write_picture_in_cell(const TextParagraph &paragraph)
+    {
+        put_out();
+        const Picture picture = paragraph.picture();
+        if (picture.file.empty())
+            return;
+        html_ += "<img" + source_of(picture) + width_of(picture);
+        if (sheets_)
+            html_ += " style=\"display: block; margin: " + points(in_places() ? paragraph.spaceBefore : 0) + " 0 0 " +
+                     points(in_places() ? std::max(paragraph.leftIndent - PADDING, 0) : 0) + "\"";
+        html_ += end_ + (sheets_ ? "" : "<br>");
+    }
+
+    std::string width_of(const Picture &picture) const
     {
         constexpr int TWIPS_PER_PIXEL = 15; // of a screen
+        return level_ == HtmlLevel::HTML_2
+                   ? ""
+                   : " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
+    }
+
+    void write_picture(const TextBlock &block)
+    {
         if (!block.picture)
             return;
         put_out(); // a page of pictures is long
         const Picture picture = block.picture();
         if (picture.file.empty())
             return;
-        html_ += "<p" + look(in_places() ? 0 : block.alignment, size_) + "><img" + source_of(picture);
-        if (level_ != HtmlLevel::HTML_2)
-            html_ += " width=\"" + std::to_string(std::max(picture.widthTwips / TWIPS_PER_PIXEL, 1)) + "\"";
-        html_ += end_ + "</p>\n";
+        html_ += "<p" + look(in_places() ? 0 : block.alignment, size_) + "><img" + source_of(picture) +
+                 width_of(picture) + end_ + "</p>\n";
     }
 
     const Document &document_;

@@ -745,7 +745,7 @@ private:
                 const int space = document_.inPlaces && !middle ? space_above(row.cells[i], top - row.height) : 0;
                 const bool inPlace = document_.inPlaces && row.cells.size() == spaces.size();
                 write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space,
-                           inPlace ? spaces[i] : CellSpaces{});
+                           inPlace ? spaces[i] : CellSpaces{}, middle);
                 end_cell();
             }
             end_row(head);
@@ -790,13 +790,17 @@ private:
     }
 
     void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space,
-                    CellSpaces beside)
+                    CellSpaces beside, bool middle)
     {
         if (cell.empty())
             begin_paragraph(LEFT);
         for (const TextParagraph &paragraph : cell) {
             if (&paragraph != &cell.front())
                 rtf_ += "\\par\n";
+            if (paragraph.picture) {
+                write_picture_in_cell(paragraph, width, middle);
+                continue;
+            }
             begin_paragraph(paragraph.alignment);
             if (space >= TWIPS_PER_POINT && &paragraph == &cell.front())
                 command("\\sb", space);
@@ -810,6 +814,21 @@ private:
             write_runs(paragraph, table.size(), table.has_smaller_letters());
             letterWidth_ = 100;
         }
+    }
+
+    void write_picture_in_cell(const TextParagraph &paragraph, int width, bool middle)
+    {
+        put_out();
+        const Picture picture = paragraph.picture();
+        begin_paragraph(LEFT);
+        if (picture.file.empty())
+            return;
+        const int room = width - 2 * RtfTable::CELL_GAP, spare = std::max(room - picture.widthTwips, 0);
+        if (document_.inPlaces)
+            command("\\li", std::clamp(paragraph.leftIndent - RtfTable::CELL_GAP, 0, spare));
+        if (document_.inPlaces && !middle)
+            command("\\sb", paragraph.spaceBefore);
+        rtf_ += rtf_picture(picture, fit(picture, room, 0));
     }
 
     void write_picture(const TextBlock &block, int room, int left = 0, int top = 0, int height = 0)

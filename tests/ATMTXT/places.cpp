@@ -592,6 +592,37 @@ TEST_CASE("a panel without a word on it is a pale picture")
     }
 }
 
+TEST_CASE("the pictures of a list stand in their cells; one beside the text of its cell keeps its place")
+{
+    Typesetter text;
+    text.line(0, 620, 110, "Lamp");
+    text.line(0, 320, 520, "Clock");
+    text.letters.back().ends |= LETTER_END_CELL;
+    for (size_t i = 0; i < text.letters.size(); ++i)
+        text.letters[i].cell = i < 4 ? 1 : 2;
+    atm::Page page =
+        text.page({zone({100, 100, 1100, 900}, 0, 't')},
+                  {{100, 100, 600, 500}, {600, 100, 1100, 500}, {100, 500, 600, 900}, {600, 500, 1100, 900}});
+    for (const RECT &picture : {RECT{120, 120, 420, 420}, RECT{700, 200, 1000, 480}, RECT{110, 510, 310, 800}})
+        page.add_zone(zone(picture, int(page.zones.size()), 'g'), {});
+    PagePictures pictures("", 4);
+    const Document document = document_of(page, {}, &pictures);
+    const std::vector<TextBlock> &blocks = document.pages[0].blocks;
+    REQUIRE(blocks.size() == 2);
+    const TextBlock &list = blocks[blocks[0].rows.empty()], &beside = blocks[!blocks[0].rows.empty()];
+    CHECK(beside.behind);
+    CHECK(beside.rect.top == 510);
+    REQUIRE(list.rows.size() == 2);
+    const auto &cells = list.rows[0].cells;
+    REQUIRE(cells[0].size() == 1);
+    CHECK(cells[0][0].picture);
+    CHECK(cells[0][0].leftIndent == 96);
+    REQUIRE(cells[1].size() == 2);
+    CHECK(cells[1][0].text() == "Lamp");
+    CHECK(cells[1][1].picture);
+    CHECK(list.rows[1].cells[0][0].text() == "Clock");
+}
+
 TEST_CASE("a page number in small letters is no end of the sentence above it")
 {
     const Document document = document_of({{0, 100, 100, "the tide that takes the summer sand of independent"},
