@@ -193,10 +193,8 @@ void MarkGriddedBlocks(Context &c)
 void DemoteTables(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i)
-        if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE) {
-            b.type = TEXT;
-            b.table = nullptr;
-        }
+        if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE)
+            MakeNoTable(b);
 }
 
 int count_text_blocks(const Context &c)
@@ -513,7 +511,7 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
         target->SetZoneFM(zone, FM_NONE);
         return ZOV_OK;
     }
-    c.blocks[0].type = TABLE;
+    SuspectTable(c.blocks[0]);
     if (words)
         LinesFromWords(c, words->words, words->count);
     else

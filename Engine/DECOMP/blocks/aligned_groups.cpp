@@ -97,7 +97,7 @@ void merge_rows(Context &c, const std::vector<int> &blocks)
                 continue;
             MergeInto(c, blocks[j], blocks[i]);
             if (a.type == TABLE || Height(b.rect) > c.unit)
-                b.type = TABLE;
+                SuspectTable(b);
             break;
         }
 }

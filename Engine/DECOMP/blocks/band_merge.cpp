@@ -292,7 +292,9 @@ bool MergeRows(Context &c, int band, std::vector<int> blocks, char type)
         if (row >= 0 && b.rect.top < c.blocks[row].rect.bottom) {
             const bool table = b.type == TABLE || c.blocks[row].type == TABLE;
             MergeInto(c, row, k);
-            c.blocks[row].type = table ? char(TABLE) : type;
+            c.blocks[row].type = type;
+            if (table)
+                SuspectTable(c.blocks[row]);
             any = true;
             continue;
         }

@@ -88,7 +88,7 @@ void group_marks(Context &c, int mark)
         c.blocks[last].next = -1;
         TakeChain(c, mark);
         Block &marks = c.blocks[mark];
-        marks.type = TABLE;
+        SuspectTable(marks);
         if (can_take_marks(c, text.rect, {marks.rect.left, text.rect.top, text.rect.left, text.rect.bottom}))
             text.rect.left = marks.rect.left;
         mark = after;

@@ -114,7 +114,8 @@ bool take_beside(Context &c, int i, NextBeside next)
                                                     : others.left < b.rect.right + 2 * c.unit;
     if (last == i || Height(others) <= Height(b.rect) / 3 || !close || !ChainUnionIfFree(c, i))
         return false;
-    b.type = table ? char(TABLE) : b.type;
+    if (table)
+        SuspectTable(b);
     return true;
 }
 
@@ -147,7 +148,8 @@ void MergeDownInBands(Context &c)
         Block &b = c.blocks[i];
         for (int k; IsLive(b) && IsWorking(c, k = BelowBlock(c, i)) && GapDown(b, c.blocks[k]) < c.unit / 20 &&
                     MergeIfFree(c, i, k);)
-            b.type = c.blocks[k].type == TABLE ? char(TABLE) : b.type;
+            if (c.blocks[k].type == TABLE)
+                SuspectTable(b);
     }
 }
 

@@ -56,7 +56,7 @@ void TablesFromBoxes(Context &c)
             c.blocks[k].active = REMOVED;
         Block &table = c.blocks[inside[0]];
         table.active = LIVE;
-        table.type = TABLE;
+        SuspectTable(table);
         table.rect = {box.left, box.top + 2, box.right, box.bottom - 2};
         for (int k = 0; k < c.firstWorking; ++k)
             if (IsLive(c.blocks[k]) && Contains(Widened(box, -2), c.blocks[k].rect))
@@ -124,7 +124,7 @@ void TablesFromLabelColumns(Context &c)
             continue;
         const int labels = labels_beside(c, i);
         if (labels >= 0 && chain_label_table(c, i, labels) && ChainUnionIfFree(c, i))
-            b.type = TABLE;
+            SuspectTable(b);
     }
 }
 
@@ -151,11 +151,11 @@ bool join_rule(Context &c, int table, int rule)
 }
 
 // A heading or a last line that stands at the edge of a table becomes a table itself; touching tables join later.
-bool make_table(Context &c, int k)
+bool suspect(Context &c, int k)
 {
     if (k < 0 || (c.blocks[k].type == TABLE && c.blocks[k].next < 0))
         return false;
-    c.blocks[k].type = TABLE;
+    SuspectTable(c.blocks[k]);
     return true;
 }
 
@@ -164,11 +164,10 @@ bool grow_table(Context &c, int i)
     const auto rect = [&]() -> const RECT & { return c.blocks[i].rect; };
     const int above = RuleAbove(c, i);
     bool changed = above >= 0 && c.blocks[above].rect.bottom > rect().top - c.unit && join_rule(c, i, above);
-    changed |= make_table(c, CaptionAbove(c, rect().left, rect().right, rect().top, rect().top + 1, c.unit, true));
+    changed |= suspect(c, CaptionAbove(c, rect().left, rect().right, rect().top, rect().top + 1, c.unit, true));
     const int below = RuleBelow(c, i);
     changed |= below >= 0 && c.blocks[below].rect.top < rect().bottom + c.unit && join_rule(c, i, below);
-    changed |=
-        make_table(c, CaptionBelow(c, rect().left, rect().right, rect().bottom - 1, rect().bottom, c.unit, true));
+    changed |= suspect(c, CaptionBelow(c, rect().left, rect().right, rect().bottom - 1, rect().bottom, c.unit, true));
     return changed;
 }
 

@@ -65,7 +65,7 @@ public:
             c_.blocks[k].active = REMOVED;
         Block &table = c_.blocks[members_[0]];
         table.active = LIVE;
-        table.type = TABLE;
+        SuspectTable(table);
         table.rect = rect_;
     }
 

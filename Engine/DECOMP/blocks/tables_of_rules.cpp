@@ -111,7 +111,7 @@ void TablesFromRuleStacks(Context &c)
         for (int rule : stack.rules)
             c.blocks[rule].active = REMOVED;
         c.blocks[table].rect = with_captions(c, rect);
-        c.blocks[table].type = TABLE;
+        SuspectTable(c.blocks[table]);
     }
 }
 

@@ -381,7 +381,7 @@ bool Scan::grid(const Component &component, const Enclosed &enclosed)
     }
     const int i = AddBlock(c_, onPage);
     if (i >= 0)
-        c_.blocks[i].type = TABLE;
+        SuspectTable(c_.blocks[i]);
     const RECT r = onPage;
     MakeLineBlock(c_, {r.left, r.top - 2, r.right, r.top}, HORIZONTAL_RULE);
     MakeLineBlock(c_, {r.left, r.bottom, r.right, r.bottom + 2}, HORIZONTAL_RULE);

@@ -244,6 +244,20 @@ void MergeAllIntoOne(Context &c)
     c.firstWorking = 0;
 }
 
+void SuspectTable(Block &b) { b.type = TABLE; }
+
+void MakeTable(Block &b, CTable *cells)
+{
+    b.table = cells;
+    b.type = TABLE;
+}
+
+void MakeNoTable(Block &b, char type)
+{
+    b.table = nullptr;
+    b.type = b.type == TABLE ? type : b.type;
+}
+
 int AddBlock(Context &c, const RECT &rect)
 {
     if (c.blockCount >= Context::MAX_BLOCKS)
@@ -286,7 +300,7 @@ int AddTableBlock(Context &c, const RECT &rect, int tableClass)
 {
     const int i = AddBlock(c, rect);
     if (i >= 0) {
-        c.blocks[i].type = TABLE;
+        SuspectTable(c.blocks[i]);
         c.blocks[i].active = GRIDDED;
         c.blocks[i].next = tableClass;
     }

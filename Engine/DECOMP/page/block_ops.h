@@ -37,6 +37,13 @@ bool ChainUnionIfFreeWorking(Context &, int i);
 // when it meets a block that must not be absorbed; r may have grown by then.
 int FloodAbsorb(Context &, int i, RECT &r, bool allowRules);
 
+// ---- is it a table? ----
+// Steps that know rectangles, rules or lines only suspect one. It is a table when it has cells (tables/table_passes.cpp); from
+// there on no other block has any.
+void SuspectTable(Block &);
+void MakeTable(Block &, CTable *cells);
+void MakeNoTable(Block &, char type = TEXT); // another kind of block keeps its type
+
 // ---- cutting ----
 // The parts of a outside b: strip above, left, right, strip below. They go to Context::pieces; the answer is
 // their number.

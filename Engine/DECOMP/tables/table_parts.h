@@ -17,7 +17,8 @@ namespace decomp {
 // Width of a ruling line as tables have it.
 uint8_t BorderWidth(const Context &, const RuleWay &, int thickness);
 
-constexpr int FIRST_CELLS = 32; // room in a new table
+// The block is a table of one cell. False when memory is short.
+bool AddCells(Context &, Block &);
 
 // Cuts the block's table along the marked rules. The number of cells, 0 when too many rules do not fit.
 int BuildRuleCells(Context &, const Block &);

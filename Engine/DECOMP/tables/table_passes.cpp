@@ -21,11 +21,6 @@ namespace {
 constexpr int MOST_PASSES = 8;
 constexpr int FEWEST_RULES = 4, FEWEST_CELLS = 3;
 
-bool make_table(Context &c, Block &b)
-{
-    return (b.table = c.NewTable(Width(b.rect), Height(b.rect), FIRST_CELLS)) != nullptr;
-}
-
 int count_long(const std::vector<RuleLine> &rules, int length)
 {
     return int(std::count_if(rules.begin(), rules.end(),
@@ -44,18 +39,17 @@ ZOVERR try_rule_table(Context &c, Block &b)
     if (rules.horizontal + rules.vertical < FEWEST_RULES || (horizontal < 6 && vertical < 2) ||
         (horizontal < 3 && vertical < 3))
         return ZOV_OK;
-    if (!make_table(c, b))
+    const char type = b.type;
+    if (!AddCells(c, b))
         return ZOV_NO_MEMORY;
     if (BuildRuleCells(c, b) < FEWEST_CELLS)
-        b.table = nullptr;
-    else
-        b.type = TABLE;
+        MakeNoTable(b, type);
     return ZOV_OK;
 }
 
 ZOVERR make_rule_table(Context &c, Block &b)
 {
-    if (!make_table(c, b))
+    if (!AddCells(c, b))
         return ZOV_NO_MEMORY;
     const RuleCounts rules = MarkBlockRules(c, b.rect);
     if (rules.horizontal || rules.vertical)
@@ -193,10 +187,8 @@ private:
             MarkBlockRules(c_, b.rect);
             BuildRuleCells(c_, b);
         }
-        if (b.table && !force_ && is_trivial(*b.table, allowed(b))) {
-            b.table = nullptr;
-            b.type = char(b.next);
-        }
+        if (b.table && !force_ && is_trivial(*b.table, allowed(b)))
+            MakeNoTable(b, char(b.next));
         return ZOV_OK;
     }
 
@@ -204,10 +196,8 @@ private:
     void give_up_pictures()
     {
         for (int i = 0; i < c_.blockCount; ++i)
-            if (Block &b = c_.blocks[i]; came_from_picture(b) && covers_text(i)) {
-                b.table = nullptr;
-                b.type = char(b.next);
-            }
+            if (Block &b = c_.blocks[i]; came_from_picture(b) && covers_text(i))
+                MakeNoTable(b, char(b.next));
     }
 
     static bool came_from_picture(const Block &b)
@@ -243,8 +233,7 @@ private:
                     covered.push_back(k);
                     all = Bounds(all, other.rect);
                 } else {
-                    b.table = nullptr;
-                    b.type = char(b.next);
+                    MakeNoTable(b, char(b.next));
                 }
             }
             if (!b.table || covered.empty())
@@ -315,14 +304,21 @@ void drop_tables_of_prose(Context &c)
 {
     c.alleys = FindAlleys(c);
     for (int i = 0; i < c.blockCount; ++i)
-        if (Block &b = c.blocks[i]; b.table && b.active != GRIDDED && AlleyAcross(c, b.rect)) {
-            b.table = nullptr;
-            b.type = MERGED;
-        }
+        if (Block &b = c.blocks[i]; b.table && b.active != GRIDDED && AlleyAcross(c, b.rect))
+            MakeNoTable(b, MERGED);
     c.alleys.clear();
 }
 
 } // namespace
+
+bool AddCells(Context &c, Block &b)
+{
+    constexpr int ROOM = 32; // cells at first
+    CTable *const cells = c.NewTable(Width(b.rect), Height(b.rect), ROOM);
+    if (cells)
+        MakeTable(b, cells);
+    return cells != nullptr;
+}
 
 ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
 {

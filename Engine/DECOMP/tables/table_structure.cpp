@@ -180,14 +180,11 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
     std::copy_n(columns.textColumns.begin(), std::min(columns.textColumns.size(), std::size(c.columnPositions)),
                 c.columnPositions);
     if (!columns.table && !allowed) {
-        if (b.type == TABLE)
-            b.type = TEXT;
-        b.table = nullptr;
+        MakeNoTable(b);
         return ZOV_OK;
     }
-    if (!b.table && !(b.table = c.NewTable(Width(b.rect), Height(b.rect), FIRST_CELLS)))
+    if (!b.table && !AddCells(c, b))
         return ZOV_NO_MEMORY;
-    b.type = TABLE;
     SplitTableRows(c, b, words, columns.gaps);
     const bool covered = lines_cover(c, b, columns.gaps);
     b.table->Sort();

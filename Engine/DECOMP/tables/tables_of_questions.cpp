@@ -40,9 +40,8 @@ void make_table(Context &c, const ColumnPair &pair, const std::vector<int> &tops
     if (blocks.empty())
         return;
     Block &whole = c.blocks[JoinTexts(c, blocks)];
-    whole.table = table_of(c, whole.rect, tops, (pair.left.rect.right + pair.right.rect.left) / 2);
-    if (whole.table)
-        whole.type = TABLE;
+    if (CTable *cells = table_of(c, whole.rect, tops, (pair.left.rect.right + pair.right.rect.left) / 2))
+        MakeTable(whole, cells);
 }
 
 } // namespace

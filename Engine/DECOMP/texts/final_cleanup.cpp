@@ -256,12 +256,8 @@ void carve_pictures(Context &c)
 
 void FinalBlockCleanup(Context &c)
 {
-    for (int i = 0; i < c.blockCount; ++i) {
-        Block &b = c.blocks[i];
-        b.active = LIVE;
-        if (b.table)
-            b.type = TABLE;
-    }
+    for (int i = 0; i < c.blockCount; ++i)
+        c.blocks[i].active = LIVE;
     DropEmptyBlocks(c);
     carve_cutouts(c);
     stop_point();
