@@ -45,6 +45,7 @@ def inner(element):
 
 def plain(markup):
     """The text of a piece of HTML: a line for each block and row, spaces between cells, signs before items."""
+    markup = re.sub(r"<pre>.*?</pre>", lambda lines: lines[0].replace("\n", "<br>"), markup, flags=re.S)
     markup = re.sub(r"<ol.*?</ol>", numbered, re.sub(r"\s+", " ", markup)).replace("<li>", "• ")
     markup = re.sub(r"</(p|h\d|li|div|tr|table)>|<br>", "\n", re.sub(r"</t[dh]>", " ", markup))
     text = html.unescape(re.sub(r"<[^>]*>", "", markup))
