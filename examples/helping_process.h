@@ -3,6 +3,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -17,6 +18,7 @@ public:
         if (process_ != 0)
             return;
         prctl(PR_SET_PDEATHSIG, SIGKILL);
+        go_first();
         if (getppid() == parent)
             work();
         _exit(0);
@@ -38,6 +40,15 @@ public:
     void wait() { ended(0); }
 
 private:
+    // When memory runs out the system ends one process, and this one can be spared.
+    static void go_first()
+    {
+        if (std::FILE *const file = std::fopen("/proc/self/oom_score_adj", "w")) {
+            std::fputs("1000", file);
+            std::fclose(file);
+        }
+    }
+
     bool ended(int how)
     {
         pid_t answer = 0;

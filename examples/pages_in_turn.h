@@ -9,7 +9,8 @@
 
 struct PageOutcome {
     bool withText = false, damaged = false;
-    bool endsAll = false;  // every further page would fail as well
+    bool endsAll = false; // every further page would fail as well
+    bool lacksMemory = false;
     char reason[512] = ""; // of the damage
 };
 

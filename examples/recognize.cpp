@@ -28,6 +28,7 @@
 #include "own_heap.h"
 #include "pages_in_turn.h"
 #include "photograph.h"
+#include "reading_pace.h"
 #include "resolution.h"
 #include "work_folder.h"
 #include "zovapi.h"
@@ -354,6 +355,7 @@ PageOutcome read_page(const Page &page, const std::string &result)
     if (code == ZOV_OK || code == ZOV_OCR_NO_TEXT || code == ZOV_OCR_NO_ZONES)
         code = page.damage;
     outcome.damaged = code != ZOV_OK;
+    outcome.lacksMemory = code == ZOV_NO_MEMORY;
     outcome.endsAll = code != page.damage && ends_all(code);
     if (outcome.damaged)
         std::snprintf(outcome.reason, sizeof outcome.reason, "%s.%s", reason(code).c_str(), advice(code));
@@ -406,8 +408,10 @@ private:
     int next_ = 1;
 };
 
+// `later`: who lacks memory for a page leaves it to be read once more, when nobody else works.
 template <class AfterEach>
-void read_pages(const char *file, const Work &work, PagesInTurn &pages, size_t most_ahead, const AfterEach &after_each)
+void read_pages(const char *file, const Work &work, PagesInTurn &pages, size_t most_ahead, bool later,
+                const AfterEach &after_each)
 {
     PagesAhead ahead(file, work, pages, most_ahead);
     Page page;
@@ -417,6 +421,8 @@ void read_pages(const char *file, const Work &work, PagesInTurn &pages, size_t m
             ZovFreeImg(page.image);
         if (stopSignal)
             return;
+        if (later && outcome.lacksMemory)
+            continue;
         pages.set_read(number, outcome);
         after_each();
     }
@@ -433,29 +439,24 @@ void wait_for(std::deque<HelpingProcess> &helpers)
                 helper.stop();
 }
 
-// A process recognises one page at a time, and that leaves many cores idle. So others help with a long document.
 Document read_document(const char *file, const Work &work, PagesInTurn &pages)
 {
-    constexpr int LONG = 12;           // pages; fewer are read sooner than a further process has its start behind it
-    constexpr unsigned CORES_BUSY = 2; // by a process
-    const size_t processes =
-        pages.last() < LONG ? 1 : std::clamp(std::thread::hardware_concurrency() / CORES_BUSY, 1u, 4u);
-    const size_t most_ahead = processes > 1 ? 2 : 3;
+    const auto [processes, most_ahead] = pace_for(file, pages.last());
     std::deque<HelpingProcess> helpers;
     while (helpers.size() + 1 < processes)
         helpers.emplace_back([&] {
             onTerminal = false;
-            read_pages(file, work, pages, most_ahead, [] {});
+            read_pages(file, work, pages, most_ahead, true, [] {});
         });
 
     Document document(file, work, pages);
     const auto go_on = [&document] { document.go_on(); };
-    read_pages(file, work, pages, most_ahead, go_on);
+    read_pages(file, work, pages, most_ahead, true, go_on);
     wait_for(helpers);
     document.go_on();
-    if (!document.is_complete() && !document.ended) { // a process died
+    if (!document.is_complete() && !document.ended) { // a process died, or lacked memory
         pages.take_again();
-        read_pages(file, work, pages, most_ahead, go_on);
+        read_pages(file, work, pages, 0, false, go_on);
     }
     return document;
 }

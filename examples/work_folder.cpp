@@ -57,7 +57,8 @@ WorkFolder::WorkFolder()
     char place[4096] = "";
     ZovGetTmpPath(place, sizeof place);
     remove_what_others_left(place);
-    constexpr int MOST_TRIES = 10; // another run may take a folder away that is not locked yet; some disks know no locks
+    constexpr int MOST_TRIES =
+        10; // another run may take a folder away that is not locked yet; some disks know no locks
     for (int tries = 0; tries < MOST_TRIES && lock_ < 0; ++tries) {
         remove_with_content(path_);
         path_ = place + NAME + "XXXXXX";

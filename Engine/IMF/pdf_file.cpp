@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Ground/stop_point.h"
+#include "Ground/thread_settings.h"
 #include "zovcore.h"
 
 namespace {
@@ -33,7 +34,7 @@ constexpr PDFSINKCALLS CALLS = {start, take_line, stop};
 
 int32_t ask_to_stop() { return stop_requested(); }
 
-void draw(const std::string &path, int32_t page, Sink &sink, int32_t top, int32_t lines)
+void draw(const std::string &path, int32_t page, int32_t samples, Sink &sink, int32_t top, int32_t lines)
 {
     const PdfEntries &pdf = pdf_entries();
     sink.calls = &CALLS;
@@ -43,7 +44,7 @@ void draw(const std::string &path, int32_t page, Sink &sink, int32_t top, int32_
     pdf.drawInit(&callbacks);
     const std::string number = std::to_string(page + 1);
     for (const std::string &argument :
-         {path, std::string("/r=300"), std::string("/rgb"), "/from=" + number, "/to=" + number,
+         {path, std::string("/r=300"), std::string(samples == 1 ? "/gray" : "/rgb"), "/from=" + number, "/to=" + number,
           "/top=" + std::to_string(top), "/lines=" + std::to_string(lines)})
         pdf.drawArgument(argument.c_str());
     const int32_t code = pdf.drawDo();
@@ -53,15 +54,17 @@ void draw(const std::string &path, int32_t page, Sink &sink, int32_t top, int32_
 }
 
 // Eight pixels to a byte; false when the line has other shades or colours.
+template <size_t SAMPLES>
 bool pack_black_and_white(const uint8_t *line, size_t width, uint8_t *bits)
 {
     unsigned others = 0;
     for (size_t x = 0; x < width; x += 8) {
         unsigned byte = 0;
         for (size_t i = 0; i < 8; ++i) {
-            const uint8_t *pixel = line + 3 * std::min(x + i, width - 1);
+            const uint8_t *pixel = line + SAMPLES * std::min(x + i, width - 1);
             const unsigned black = ~unsigned(pixel[0]) & 1, shade = black - 1;
-            others |= (pixel[0] ^ shade) | (pixel[1] ^ shade) | (pixel[2] ^ shade);
+            for (size_t k = 0; k < SAMPLES; ++k)
+                others |= pixel[k] ^ shade;
             byte = byte << 1 | (x + i < width ? black : 0);
         }
         *bits++ = uint8_t(byte);
@@ -97,7 +100,8 @@ void PdfReader::read_header(int32_t number, Page &page)
 {
     ZovTrace(TRACE_LINE, "---IMF--- LoadImageHeader be\n");
     Sink sink{};
-    draw(path_, number, sink, 0, 0);
+    samples_ = 3;
+    draw(path_, number, samples_, sink, 0, 0);
     page.width = sink.width;
     page.height = sink.height;
     page.bitsPerPixel = uint16_t(sink.samples * sink.sampleBits);
@@ -111,7 +115,7 @@ void PdfReader::read_header(int32_t number, Page &page)
 
 void PdfReader::fetch_piece(int32_t first)
 {
-    const size_t lineBytes = size_t(page().lineBytes);
+    const size_t lineBytes = size_t(page().width * samples_);
     const int32_t lines = std::min(PIECE, page().height - first);
     piece_.resize(lineBytes * PIECE);
     Sink sink{};
@@ -119,7 +123,7 @@ void PdfReader::fetch_piece(int32_t first)
     sink.lineBytes = lineBytes;
     sink.lines = lines;
     pieceStart_ = pieceEnd_ = first;
-    draw(path_, number_, sink, first, lines);
+    draw(path_, number_, samples_, sink, first, lines);
     if (sink.lines > 0)
         throw ZOV_IMF_LINE;
     pieceEnd_ = first + lines;
@@ -128,16 +132,20 @@ void PdfReader::fetch_piece(int32_t first)
 bool PdfReader::lower_depth(Page &header)
 {
     const size_t width = size_t(header.width), packed = (width + 7) / 8;
+    const bool isGrey = ZovGetThreadSettings()->conversion == IMG_CONV_GRAY;
+    samples_ = isGrey ? 1 : 3;
+    header.bitsPerPixel = uint16_t(8 * samples_);
+    const auto pack = isGrey ? pack_black_and_white<1> : pack_black_and_white<3>;
     std::vector<uint8_t> bits;
     for (int32_t y = 0; y < header.height; ++y) {
         if (y == pieceEnd_) {
             fetch_piece(y);
             bits.resize(packed * size_t(pieceEnd_));
         }
-        if (!pack_black_and_white(&piece_[size_t(y - pieceStart_) * 3 * width], width, &bits[size_t(y) * packed])) {
+        if (!pack(&piece_[size_t(y - pieceStart_) * size_t(samples_) * width], width, &bits[size_t(y) * packed])) {
             if (pieceStart_ > 0)
                 pieceStart_ = pieceEnd_ = 0; // from the top again
-            return false;
+            return isGrey; // a third of the depth
         }
     }
     piece_ = std::move(bits);

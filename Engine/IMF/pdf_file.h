@@ -1,4 +1,4 @@
-// PDF files, over the PDF reader module: pages in colour at 300 dpi.
+// PDF files, over the PDF reader module: pages at 300 dpi, in colour unless only their greys are wanted.
 //
 // The header comes from the page's box; nothing is drawn before the first line is asked for. Lines are fetched piece by
 // piece, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is what
@@ -28,5 +28,6 @@ private:
     const std::string path_;
     std::unique_ptr<PdfDocument> document_;
     std::vector<uint8_t> piece_; // lines of the page
+    int32_t samples_ = 3;        // of a pixel
     int32_t number_ = 0, next_ = 0, pieceStart_ = 0, pieceEnd_ = 0;
 };

@@ -73,8 +73,8 @@ typedef int32_t PD_FONTFILE_FN(HPDF document, const char *font, char *file, uint
 
 /* K7_DLL_Init begins a page; it and the arguments belong to the calling thread. */
 typedef void K7_INIT_FN(CALLBACK_BLOCK *callbacks);
-/* K7_DLL_Passarg: first the path, then "/r=300", "/rgb", "/from=N" and "/to=N" with the same N, and, for a part of the
- * page, "/top=Y" and "/lines=N". */
+/* K7_DLL_Passarg: first the path, then "/r=300", "/rgb" or "/gray", "/from=N" and "/to=N" with the same N, and, for a
+ * part of the page, "/top=Y" and "/lines=N". */
 typedef void K7_ARGUMENT_FN(const char *argument);
 typedef int32_t K7_DO_FN(void);
 

@@ -17,7 +17,7 @@ constexpr milliseconds MOST_TIME{50000}; // of the processor's, for one page
 constexpr size_t MOST_MEMORY = size_t(4) << 30;
 constexpr size_t MOST_LETTERS = 10000000, MOST_FONTS = 100000;
 
-enum What : int32_t { PAGES = 1, SIZE_OF_PAGE = 2, DRAW = 3, TEXT = 4 };
+enum What : int32_t { PAGES = 1, SIZE_OF_PAGE = 2, DRAW = 3, TEXT = 4, DRAW_GREY = 5 };
 
 struct PagesAnswer {
     int32_t status, pages;
@@ -88,9 +88,13 @@ void Document::start_program()
     pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
     if (source < 0 || pixels_ < 0 || (copy_ < 0 && state_of(name_of(source).c_str()) != state_))
         throw ZOV_IMF_NO_FILE;
-    // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time.
-    const child_process::Program program{program_path(),    {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
-                                         {source, pixels_}, MOST_MEMORY};
+    // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time. What is done with goes back.
+    const child_process::Program program{program_path(),
+                                         {},
+                                         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=1048576"},
+                                         "/",
+                                         {source, pixels_},
+                                         MOST_MEMORY};
     program_ = std::make_unique<child_process::ChildProcess>(program);
     if (program_->start_error())
         throw ZOV_MODULE_LOAD;
@@ -159,13 +163,13 @@ SIZE Document::start_page(uint32_t page, bool goesOn, const Stop &stop)
     return size_;
 }
 
-void Document::draw(int32_t top, int32_t lines, const std::function<bool(const uint8_t *)> &take)
+void Document::draw(int32_t top, int32_t lines, int32_t samples, const std::function<bool(const uint8_t *)> &take)
 {
     DrawAnswer answer;
-    ask(DRAW, page_, top, lines, answer);
+    ask(samples == 1 ? DRAW_GREY : DRAW, page_, top, lines, answer);
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
-    if (answer.stride <= 0 || answer.stride / 3 < size_.cx) // three bytes for each pixel
+    if (answer.stride <= 0 || answer.stride / samples < size_.cx)
         throw ZOV_IMF_LINE;
     // Read rather than mapped: the program could cut the file under our hands.
     constexpr int32_t LINES_AT_ONCE = 16;

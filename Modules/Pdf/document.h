@@ -49,8 +49,9 @@ public:
     uint32_t page_count();
     // Begins a page, or goes on with the one that was begun last: all that is done for a page shares its time.
     SIZE start_page(uint32_t page, bool goesOn, const Stop &stop);
-    // Draws some lines of that page and hands them out one by one, until `take` has enough.
-    void draw(int32_t top, int32_t lines, const std::function<bool(const uint8_t *)> &take);
+    // Draws some lines of that page, in colour with 3 samples a pixel and in grey with 1, and hands them out one by one,
+    // until `take` has enough.
+    void draw(int32_t top, int32_t lines, int32_t samples, const std::function<bool(const uint8_t *)> &take);
     PageText text(uint32_t page);
 
     platform::Mutex mutex;

@@ -45,6 +45,7 @@ struct Request {
     CALLBACK_BLOCK callbacks{};
     std::string path;
     int32_t page = 0, top = 0, lines = 0; // 0 lines: all
+    bool inColour = true;
 };
 
 thread_local Request request;
@@ -62,11 +63,11 @@ int32_t draw(Request &wanted)
     sink.height = size.cy;
     sink.resolution = 300;
     sink.divisor = 1;
-    sink.samples = 3;
+    sink.samples = wanted.inColour ? 3 : 1;
     sink.sampleBits = 8;
     if (!sink.calls->SinkStart(&sink, 0))
         return ZOV_OK;
-    document->draw(wanted.top, wanted.lines ? wanted.lines : size.cy - wanted.top,
+    document->draw(wanted.top, wanted.lines ? wanted.lines : size.cy - wanted.top, sink.samples,
                    [&sink](const uint8_t *line) { return sink.calls->SinkLine(&sink, line) != 0; });
     return sink.calls->SinkStop(&sink) ? ZOV_OK : ZOV_IMF_LINE;
 }
@@ -183,6 +184,8 @@ ZOVAPI void K7_DLL_Passarg(const char *argument)
             request.path = argument;
             return ZOV_OK;
         }
+        if (std::strcmp(argument, "/gray") == 0)
+            request.inColour = false;
         const struct {
             const char *name;
             int32_t &value;

@@ -13,6 +13,7 @@
 #include "pdfmodule.h"
 #include "pictures.h"
 #include "utf8.h"
+#include "zovapi.h"
 
 namespace {
 
@@ -117,6 +118,14 @@ TEST_CASE_FIXTURE(PdfReading, "A scan comes out of a PDF file as it went in")
         CHECK(CImage::CheckHandle(last.image.get())->BitsPerPixel() == c.loaded);
         CHECK(picture_of(last.image.get()).colored() == picture.colored());
         CHECK(load(path, 2).code == ZOV_IMF_PAGE);
+
+        ZovSetImgConvMode(IMG_CONV_GRAY); // greys are those that other files give
+        const Loaded grey = load(path), other = load(folder / "x.tif");
+        ZovSetImgConvMode(IMG_CONV_NO);
+        const std::vector<uint8_t> greys = picture_of(grey.image.get()).samples,
+                                   expected = picture_of(other.image.get()).samples;
+        CHECK(std::equal(greys.begin(), greys.end(), expected.begin(), expected.end(),
+                         [](int a, int b) { return std::abs(a - b) <= 2; }));
 
         std::ifstream file(path, std::ios::binary);
         const std::string bytes{std::istreambuf_iterator<char>(file), {}};

@@ -11,6 +11,7 @@
 //   2 size      answer: status, width, height
 //   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line. The drawing is kept, so a page
 //               is best fetched piece by piece, each of 256 lines
+//   5 grey      the same with one byte for each pixel, not three
 //   4 text      answer: status, number of fonts, number of letters; then the fonts, then the letters
 //
 // Sizes and places are pixels at 300 dpi on the page as it is shown, from its top left corner. A status other than 0: 1
@@ -40,6 +41,8 @@ constexpr int SOCKET = 0, PIXEL_FILE = 4;
 constexpr double DOTS = 299.997, SCALE = DOTS / 72;
 
 enum Status : int32_t { FINE = 0, LOCKED = 1, DAMAGED = 2, NO_PAGE = 3 };
+
+using Format = poppler::image::format_enum;
 
 struct Question {
     int32_t what, page, top, lines;
@@ -79,6 +82,11 @@ void answer(std::initializer_list<int32_t> numbers) { send(numbers.begin(), numb
 struct Drawing {
     int page = -1, top = 0, lines = 0;
     poppler::image image;
+
+    bool holds(int wanted, int from, int count, Format format) const
+    {
+        return page == wanted && from >= top && from + count <= top + lines && image.format() == format;
+    }
 };
 
 class Document {
@@ -95,8 +103,9 @@ public:
             answer({status, status ? 0 : document_->pages()});
         else if (question.what == 2)
             answer({status, status ? 0 : width_, status ? 0 : height_});
-        else if (question.what == 3)
-            reply_pixels(status, question);
+        else if (question.what == 3 || question.what == 5)
+            reply_pixels(status, question,
+                         question.what == 3 ? poppler::image::format_rgb24 : poppler::image::format_gray8);
         else
             reply_text(status);
     }
@@ -128,9 +137,9 @@ private:
     }
 
     // Draws the part of the page that these lines are in, unless it was drawn last.
-    bool draw(int top, int lines)
+    bool draw(int top, int lines, Format format)
     {
-        if (drawing_.page == number_ && top >= drawing_.top && top + lines <= drawing_.top + drawing_.lines)
+        if (drawing_.holds(number_, top, lines, format))
             return true;
         int first = top / most_lines() * most_lines(), count = std::min(most_lines(), height_ - first);
         if (top + lines > first + count) {
@@ -139,7 +148,7 @@ private:
         }
         drawing_ = {};
         poppler::page_renderer renderer;
-        renderer.set_image_format(poppler::image::format_rgb24);
+        renderer.set_image_format(format);
         renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
         const poppler::image image = renderer.render_page(page_.get(), DOTS, DOTS, 0, first, width_, count);
         if (!image.is_valid() || image.width() != width_ || image.height() != count)
@@ -148,10 +157,10 @@ private:
         return true;
     }
 
-    void reply_pixels(Status status, const Question &question)
+    void reply_pixels(Status status, const Question &question, Format format)
     {
         if (!status && (question.top < 0 || question.lines <= 0 || question.lines > height_ - question.top ||
-                        !draw(question.top, question.lines)))
+                        !draw(question.top, question.lines, format)))
             status = DAMAGED;
         const int stride = status ? 0 : drawing_.image.bytes_per_row();
         const char *data = drawing_.image.const_data() + size_t(stride) * size_t(question.top - drawing_.top);
@@ -223,7 +232,8 @@ private:
         for (int top = 0; top < height_; top += lines) {
             const int bottom = std::min(top + lines, height_);
             const auto begins_here = [&](const Letter &letter) { return letter.top >= top && letter.top < bottom; };
-            if (std::none_of(letters_.begin(), letters_.end(), begins_here) || !draw(top, bottom - top))
+            if (std::none_of(letters_.begin(), letters_.end(), begins_here) ||
+                !draw(top, bottom - top, poppler::image::format_rgb24))
                 continue;
             const Pixels pixels{reinterpret_cast<const uint8_t *>(drawing_.image.const_data()),
                                 size_t(drawing_.image.bytes_per_row()), width_, bottom - top};
