@@ -262,18 +262,11 @@ private:
     template <class Reaches>
     bool is_prose(const std::vector<RECT> &lines, Reaches reaches) const
     {
-        constexpr int USUAL = 75;               // of a hundred lines are no longer than a usual one
-        constexpr int LETTERS = 8, INCHES = 75; // width of a column: heights of a letter, hundredths of an inch
-        constexpr int FULL = 80;                // per cent of a usual line; the column itself is not known yet
-        std::vector<int> widths;
-        for (const RECT &line : lines)
-            widths.push_back(Width(line));
-        std::sort(widths.begin(), widths.end());
-        const int usual = widths[widths.size() * USUAL / 100];
-        const auto full = std::count_if(widths.begin(), widths.end(), [&](int w) { return 100 * w > FULL * usual; });
+        constexpr int NARROWEST = 8; // heights of a letter
+        const int usual = WidthOfUsualLine(lines);
         const auto near = std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return reaches(r, usual); });
-        return usual >= std::max(LETTERS * words_.height(), INCHES * c_.xres / 100) && 2 * full >= std::ssize(lines) &&
-               2 * near >= std::ssize(lines);
+        return usual >= std::max(NARROWEST * words_.height(), PROSE / 2 * c_.xres / 100) &&
+               2 * CountFullLines(lines, usual) >= std::ssize(lines) && 2 * near >= std::ssize(lines);
     }
 
     std::pair<RECT, RECT> columns_beside(const GapRun &run) const

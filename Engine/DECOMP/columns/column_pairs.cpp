@@ -280,10 +280,9 @@ bool meet_at_gap(const Context &c, const ColumnPair &pair)
 // Prose, or words of a list that end close before the next ones; labels of one length stand farther from their values.
 bool is_full(const ColumnPair &pair)
 {
-    constexpr int FEWEST_LINES = 4;
     constexpr int CLOSE = 3; // heights of a line
-    return pair.left.prose() || (pair.left.count() >= FEWEST_LINES && pair.left.mostly_full() &&
-                                 pair.right.rect.left - pair.left.rect.right < CLOSE * pair.left.line_height());
+    return pair.left.prose() ||
+           (pair.left.is_paragraph() && pair.right.rect.left - pair.left.rect.right < CLOSE * pair.left.line_height());
 }
 
 // Whether the one stands in the columns of the other, and no further from it than lines of these lead.

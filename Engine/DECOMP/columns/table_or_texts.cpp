@@ -21,7 +21,6 @@ namespace {
 
 constexpr int NUMBERS = 85;                   // tall letters of a hundred
 constexpr int FEW_LINES = 4, MOST_LINES = 10; // of an address
-constexpr int PROSE = 150;                    // hundredths of an inch: the least width of its columns
 constexpr int OFF_LINE = 7;                   // a seventh of a tall letter, from the top or the foot of others
 
 bool is_colon(const RECT &upper, const RECT &lower, int tallest)
@@ -174,7 +173,7 @@ private:
         const int lines = std::accumulate(columns_.begin(), columns_.end(), 0,
                                           [](int sum, const Column &k) { return sum + k.count(); });
         return lines + 1 >= USUAL_LINES * int(columns_.size()) && every([&](const Column &k) {
-                   return k.count() >= FEWEST_LINES && k.mostly_full() && 100 * Width(k.rect) > PROSE * c_.xres;
+                   return k.count() >= FEWEST_LINES && k.is_filled() && 100 * Width(k.rect) > PROSE * c_.xres;
                });
     }
 

@@ -153,11 +153,8 @@ private:
     // panel look like one, but for a column that passes them.
     bool is_paragraph(const RECT &text) const
     {
-        constexpr int FEWEST_LINES = 4;
-        const std::vector<RECT> lines = lines_of(text);
-        return std::ssize(lines) >= FEWEST_LINES && FillColumn(lines, Width(text)) &&
-               UsualHeight(c_.words.in(text)) < LARGE * c_.words.height() && !is_frame(text) &&
-               !stands_beside_text(text);
+        return IsParagraph(lines_of(text), Width(text)) && UsualHeight(c_.words.in(text)) < LARGE * c_.words.height() &&
+               !is_frame(text) && !stands_beside_text(text);
     }
 
     bool is_frame(const RECT &r) const
@@ -285,14 +282,12 @@ private:
     // Dialogue has many short lines, and a column may have come in pieces of a line or two.
     bool is_running_text(Column k) const
     {
-        constexpr int FEWEST_LINES = 6;
-        constexpr int FULL = 3; // more than a third of them
         k.above.top = std::min(k.above.top, k.above.bottom - c_.unit);
         k.below.bottom = std::max(k.below.bottom, k.below.top + c_.unit);
         std::vector<RECT> lines = lines_of(k.above);
         const std::vector<RECT> below = lines_of(k.below);
         lines.insert(lines.end(), below.begin(), below.end());
-        return std::ssize(lines) >= FEWEST_LINES && FULL * CountFullLines(lines, k.width()) > std::ssize(lines);
+        return MayBeDialogue(lines, k.width());
     }
 
     bool goes_on(const Column &k) const { return ends_full(k) || begins_anew(k); }

@@ -356,12 +356,6 @@ private:
         return cuts.empty() && full && valleys.size() <= MOST_GAPS ? regular_columns(valleys) : cuts;
     }
 
-    bool has_room_for_prose(int width) const
-    {
-        constexpr int NARROWEST = 5; // thirds of an inch
-        return 3 * width >= NARROWEST * c_.xres;
-    }
-
     // What the words that belong there make, from top to bottom.
     template <class Belongs>
     std::vector<RECT> lines_of(Belongs belongs) const
@@ -412,7 +406,7 @@ private:
             if (e->right - e->left > widestGap || !regular(middles.back()))
                 return {};
         }
-        return has_room_for_prose(mean) && regular(end_ * bin_) ? middles : std::vector<int>();
+        return 100 * mean >= PROSE * c_.xres && regular(end_ * bin_) ? middles : std::vector<int>();
     }
 
     // Figures are as wide as each other, too. Most rows of a table have words in all its columns.

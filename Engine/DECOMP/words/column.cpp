@@ -5,6 +5,37 @@
 
 namespace decomp {
 
+int CountFullLines(const std::vector<RECT> &lines, int column)
+{
+    return int(std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return IsFullLine(Width(r), column); }));
+}
+
+bool FillColumn(const std::vector<RECT> &lines, int column)
+{
+    return 2 * CountFullLines(lines, column) >= std::ssize(lines) - 1;
+}
+
+bool IsParagraph(const std::vector<RECT> &lines, int column)
+{
+    constexpr int FEWEST_LINES = 4;
+    return std::ssize(lines) >= FEWEST_LINES && FillColumn(lines, column);
+}
+
+bool MayBeDialogue(const std::vector<RECT> &lines, int column)
+{
+    constexpr int FEWEST_LINES = 6;
+    return std::ssize(lines) >= FEWEST_LINES && 3 * CountFullLines(lines, column) > std::ssize(lines);
+}
+
+int WidthOfUsualLine(const std::vector<RECT> &lines)
+{
+    constexpr int SHORTER = 75; // of a hundred lines
+    std::vector<int> widths;
+    for (const RECT &line : lines)
+        widths.push_back(Width(line));
+    return value_at(widths, widths.size() * SHORTER / 100);
+}
+
 Column::Column(const Words &words) : rect(HullOf(words))
 {
     for (const Words &line : RowsOf(words))
@@ -45,11 +76,8 @@ bool Column::centred() const
 
 bool Column::prose() const
 {
-    constexpr int FEWEST_LINES = 4;
-    constexpr int NARROWEST = 12; // heights of a line: labels are full, too, where they are alike
-    return count() >= FEWEST_LINES && Width(rect) > NARROWEST * line_height() && mostly_full();
+    constexpr int NARROWEST = 12; // heights of a line
+    return Width(rect) > NARROWEST * line_height() && is_paragraph();
 }
-
-bool Column::mostly_full() const { return FillColumn(lines, Width(rect)); }
 
 } // namespace decomp

@@ -1,7 +1,12 @@
 // A column: the lines that some words make, and whether they are running text.
 //
 // Running text fills its column: most of its lines reach from one side to the other, those of lists and addresses end anywhere.
-// Steps that treat the two differently ask here, so that none takes for a table what another takes for a paragraph.
+// Steps that treat the two differently ask here, so that none takes for a table what another takes for a paragraph. From the
+// surest sign to the weakest:
+//   Column::prose     a paragraph with many words on each line; labels fill their column, too, where they are alike
+//   IsParagraph       four lines and more, half of them full
+//   FillColumn        the same of any number of lines
+//   MayBeDialogue     six lines and more, a third of them full
 #pragma once
 
 #include <algorithm>
@@ -16,17 +21,17 @@ namespace decomp {
 // Lines that are set even leave nothing at their ends, others less than the next word needs.
 constexpr int FULL_LINE = 82; // per cent of the column's width
 inline bool IsFullLine(int width, int column) { return 100 * width > FULL_LINE * column; }
+int CountFullLines(const std::vector<RECT> &lines, int column);
 
-inline int CountFullLines(const std::vector<RECT> &lines, int column)
-{
-    return int(std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return IsFullLine(Width(r), column); }));
-}
+bool FillColumn(const std::vector<RECT> &lines, int column); // but for the last one
+bool IsParagraph(const std::vector<RECT> &lines, int column);
+bool MayBeDialogue(const std::vector<RECT> &lines, int column);
 
-// Half of the lines are full at least, but for the last one.
-inline bool FillColumn(const std::vector<RECT> &lines, int column)
-{
-    return 2 * CountFullLines(lines, column) >= std::ssize(lines) - 1;
-}
+// The width of a column whose sides are not known yet: few of its lines are longer.
+int WidthOfUsualLine(const std::vector<RECT> &lines);
+
+// Columns of prose are seldom narrower. Where many lines leave the white beside them free, half of it will do.
+constexpr int PROSE = 150; // hundredths of an inch
 
 // Half of the lines begin below each other. Labels that end at their values do not.
 inline bool BeginTogether(const std::vector<RECT> &lines, int near)
@@ -48,9 +53,10 @@ struct Column {
     int pitch() const;       // from one line to the next
     int line_height() const; // of a usual line
     int mean_width() const;
-    bool centred() const;     // ragged on both sides, around a common middle
-    bool prose() const;       // many words on each line, and most lines full
-    bool mostly_full() const; // half of the lines at least, but for the last one
+    bool centred() const; // ragged on both sides, around a common middle
+    bool prose() const;
+    bool is_paragraph() const { return IsParagraph(lines, Width(rect)); }
+    bool is_filled() const { return FillColumn(lines, Width(rect)); }
 };
 
 } // namespace decomp
