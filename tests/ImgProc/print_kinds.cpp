@@ -1,4 +1,5 @@
 // Print of a machine, of needles, and bar codes.
+#include <ctime>
 #include <doctest/doctest.h>
 #include <functional>
 #include <random>
@@ -183,6 +184,20 @@ TEST_CASE("dots of a needle printer make the same strokes, whatever resolution t
     }
     CHECK(inks[1] == doctest::Approx(inks[0]).epsilon(0.05));
     CHECK(inks[2] == doctest::Approx(inks[0]).epsilon(0.05));
+}
+
+TEST_CASE("a page that claims millions of dots in an inch is prepared as fast as any")
+{
+    constexpr int CLAIM = 16711980;
+    const auto dots = image_of(needles(1.6).get());
+    CImage page;
+    REQUIRE(page.Create(dots->Size(), {CLAIM, CLAIM}, 1));
+    REQUIRE(page.CopyRect(nullptr, dots.get(), nullptr, IMG_STRETCH_DELETE));
+    bool joined = true;
+    const std::clock_t start = std::clock(); // of the processor's time
+    CHECK(JoinDots(&page, joined) == ZOV_OK);
+    CHECK(!joined);
+    CHECK(std::clock() - start < 2 * CLOCKS_PER_SEC);
 }
 
 TEST_CASE("grey needle print is as dark in its first lines as below")

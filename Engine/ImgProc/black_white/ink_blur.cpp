@@ -56,8 +56,11 @@ std::vector<uint8_t> blur_pixels(const BitmapView &page, const RECT &area, doubl
 
 } // namespace
 
+// Neighbours without a weight are left out: all of them where a page claims thousands of dots in an inch.
 std::vector<uint16_t> bell(double spread)
 {
+    constexpr double WIDEST = 256;
+    spread = std::min(spread, WIDEST);
     const int reach = int(std::ceil(2.5 * spread));
     std::vector<double> shares;
     for (int i = -reach; i <= reach; ++i)
@@ -68,7 +71,8 @@ std::vector<uint16_t> bell(double spread)
         weights.push_back(uint16_t(std::lround(256 * share / sum)));
     weights[size_t(reach)] =
         uint16_t(weights[size_t(reach)] + 256 - std::accumulate(weights.begin(), weights.end(), 0));
-    return weights;
+    const auto first = std::find_if(weights.begin(), weights.end(), [](uint16_t weight) { return weight > 0; });
+    return {first, weights.end() - (first - weights.begin())};
 }
 
 std::vector<uint8_t> blur(const BitmapView &page, const RECT &area, double spread)
