@@ -53,7 +53,9 @@ int collect_letters(CImage &image, const RECT &area, LetterText &text)
             auto &to = *static_cast<Found *>(user);
             const int w = Width(*box), h = Height(*box);
             to.all += w > 1 || h > 1;
-            if ((w >= SPECK || h >= SPECK) && !goes_on_outside(to.image, to.area, *box))
+            if (w < SPECK && h < SPECK)
+                to.text->specks.push_back(*box);
+            else if (!goes_on_outside(to.image, to.area, *box))
                 to.text->letters.push_back({*box});
             return 1;
         },
@@ -61,6 +63,8 @@ int collect_letters(CImage &image, const RECT &area, LetterText &text)
     std::stable_sort(text.letters.begin(), text.letters.end(), [](const Letter &a, const Letter &b) {
         return a.rect.bottom != b.rect.bottom ? a.rect.bottom < b.rect.bottom : a.rect.top < b.rect.top;
     });
+    std::stable_sort(text.specks.begin(), text.specks.end(),
+                     [](const RECT &a, const RECT &b) { return a.bottom < b.bottom; });
     return found.all;
 }
 
@@ -193,6 +197,56 @@ LetterText letters_in(CImage &image, const RECT &area, int &components)
     return text;
 }
 
+// A point or comma with figures on both sides. Typewriters leave as much white around it as others between two words, but as
+// much on either side; behind the last letter of a word more follows.
+class Numbers {
+public:
+    Numbers(const LetterText &text, int height) : text_(text), height_(height) {}
+
+    // Whether this letter of a line goes on with the number of an earlier one, which is answered.
+    const RECT *begun_before(const RECT &r)
+    {
+        constexpr int LOW = 2; // half the height of a letter
+        if (LOW * Height(r) < height_) {
+            point_ = figure_ && is_point(r) ? &r : nullptr;
+            return nullptr;
+        }
+        const RECT *const before = figure_;
+        const bool goesOn = before && is_figure(r) && (point_ ? is_between(*point_, r) : has_small_point(r));
+        figure_ = is_figure(r) ? &r : nullptr;
+        point_ = nullptr;
+        return goesOn ? before : nullptr;
+    }
+
+private:
+    bool is_figure(const RECT &r) const { return 10 * Height(r) > 8 * height_; }
+    bool is_point(const RECT &r) const { return r.top > (figure_->top + figure_->bottom) / 2; }
+    bool is_between(const RECT &point, const RECT &next) const
+    {
+        constexpr int SPACE = 4; // a quarter of a letter's height
+        const int before = point.left - figure_->right, behind = next.left - point.right;
+        return before >= 0 && behind >= 0 && SPACE * std::abs(behind - before) < height_;
+    }
+
+    // At a coarse resolution it is no larger than dust.
+    bool has_small_point(const RECT &next) const
+    {
+        constexpr int FARTHEST = 130; // hundredths of a letter's height, from figure to figure
+        if (100 * (next.left - figure_->right) > FARTHEST * height_)
+            return false;
+        const int foot = figure_->bottom, near = height_ / 5;
+        const auto first = std::lower_bound(text_.specks.begin(), text_.specks.end(), foot - near,
+                                            [](const RECT &speck, int y) { return speck.bottom < y; });
+        const auto end = std::upper_bound(first, text_.specks.end(), foot + near,
+                                          [](int y, const RECT &speck) { return y < speck.bottom; });
+        return std::any_of(first, end, [&](const RECT &speck) { return is_between(speck, next); });
+    }
+
+    const LetterText &text_;
+    const int height_;
+    const RECT *figure_ = nullptr, *point_ = nullptr; // the last ones
+};
+
 // Dots that lead from one text to another stay together.
 void add_single_words(const LetterText &text, const Word &line, std::vector<RECT> &words)
 {
@@ -205,11 +259,19 @@ void add_single_words(const LetterText &text, const Word &line, std::vector<RECT
     const int height = value_at(heights, heights.size() * 9 / 10), near = 5 * height;
     const int space = height < text.yres / 23 ? INT32_MAX : height / 3;
     const size_t first = words.size();
-    for (const RECT &r : letters)
+    Numbers numbers(text, height);
+    for (const RECT &r : letters) {
         if (words.size() == first || r.left - words.back().right > space)
             words.push_back(r);
         else
             words.back() = Bounds(words.back(), r);
+        if (const RECT *const figure = numbers.begun_before(r))
+            while (words.back().left > figure->left) {
+                const RECT last = words.back();
+                words.pop_back();
+                words.back() = Bounds(words.back(), last);
+            }
+    }
     for (size_t w = first; w < words.size(); ++w) // a page may hang askew, so what stands far off does not count
         for (const RECT &r : letters)
             if (RECT &word = words[w]; r.right > word.left - near && r.left < word.right + near)

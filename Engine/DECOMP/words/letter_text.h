@@ -29,6 +29,7 @@ struct LetterText {
     int xres = 300, yres = 300;
     std::vector<Letter> letters; // by bottom, then top
     std::vector<Word> words;
+    std::vector<RECT> specks; // too small for letters, by bottom
 
     // Adds a letter to a word, whose rectangle is left to the caller.
     void insert(Word &, int letter);
