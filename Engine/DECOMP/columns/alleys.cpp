@@ -157,7 +157,9 @@ private:
                BeginTogether(before, SAME_EDGE * words_.height() / 100) &&
                is_prose(before,
                         [&](const RECT &r, int usual) { return strip.left - r.right < RAGGED * usual / 100; }) &&
-               is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < INDENT * words_.height(); });
+               is_prose(behind, [&](const RECT &r, int) { return r.left - strip.right < INDENT * words_.height(); }) &&
+               Width(strip) < std::min(Width(HullOf(before)), Width(HullOf(behind))) &&
+               !AreFigures(c_, Column(before)) && !AreFigures(c_, Column(behind));
     }
 
     static bool of_one_size(int height, int other)
@@ -227,6 +229,7 @@ private:
         constexpr int WIDEST_NUMBER = 4; // heights of a letter
         const int near = words_.height() / 2, narrow = WIDEST_NUMBER * words_.height();
         int twins = 0, others = 0;
+        std::vector<RECT> titles[2];
         for (const size_t g : run.gaps) {
             const PageWords::Line second = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line third = words_.line_behind(gaps_[g].behind, ends_);
@@ -240,8 +243,11 @@ private:
             const bool numbersLast = std::max(Width(a), Width(fourth)) < narrow && Width(b) > narrow &&
                                      Near(a.right - first.left, fourth.right - b.left, near);
             ++((numbersFirst || numbersLast) && fields_before(gaps_[g].before) % 2 == 0 ? twins : others);
+            titles[0].push_back(numbersFirst ? a : first);
+            titles[1].push_back(numbersFirst ? fourth : b);
         }
-        return twins >= FEWEST_ROWS && !others;
+        return twins >= FEWEST_ROWS && !others && !AreFigures(c_, Column(titles[0])) &&
+               !AreFigures(c_, Column(titles[1]));
     }
 
     // Short texts in front of the lines or behind them, as a table has them; in a row of several lines only one.

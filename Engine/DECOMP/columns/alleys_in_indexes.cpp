@@ -49,6 +49,7 @@ private:
         int starts = 0;
         int rows = 0, numbers = 0; // rows, and those whose last word is as short as a number
         RECT begun{};              // those that begin at its edge
+        Words first;               // the first words of these
         std::vector<int> ends;     // from there
         int count_at(int end, int near) const
         {
@@ -116,6 +117,7 @@ private:
             if (r.left <= edge + near_ && begins_line(word)) {
                 ++lines.starts;
                 lines.begun = Hull(lines.begun, r);
+                lines.first.push_back(r);
             }
             if (ends_line(word))
                 lines.ends.push_back(r.right - edge);
@@ -155,7 +157,8 @@ private:
                 width = end;
             }
         if (!width || !a.fit_in(width + near_) || !b.fit_in(width + near_) ||
-            are_fields(a.begun, left.x, pitch, width) || are_fields(b.begun, right.x, pitch, width))
+            are_fields(a.begun, left.x, pitch, width) || are_fields(b.begun, right.x, pitch, width) ||
+            AreFigures(c_, Column(a.first)) || AreFigures(c_, Column(b.first))) // entries begin with words
             return {};
         return {pitch, width, white_at({left.x + width, right.x}, top, bottom)};
     }

@@ -129,6 +129,8 @@ bool HeadsText(const Context &, const Column &heading, const Column &text);
 // Nothing stands beside the first line alone: "Opening hours", and below it days and hours.
 bool AreRowsBelowHeading(const Context &, const Column &left, const Column &right);
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
+// Figures with points among them, or below each other with white between. Words in capitals have neither.
+bool AreFigures(const Context &, const Column &);
 
 // What the letters of a column tell without being read.
 struct LetterCount {
@@ -136,6 +138,7 @@ struct LetterCount {
     int names = 0;   // lines that begin with a tall one, as names and sentences do; text that goes on seldom does
     int numbers = 0; // lines of tall ones alone
     int colons = 0, hyphens = 0; // lines that end with one
+    int innerPoints = 0;         // as amounts and times have them
 };
 LetterCount CountLetters(const Context &, const Column &);
 

@@ -1,5 +1,6 @@
 // Two columns of figures whose lines stand level are rows, though each is as full as prose.
 #include "DECOMP/columns/columns.h"
+#include "imgproc.h"
 
 namespace decomp {
 
@@ -19,7 +20,38 @@ std::vector<RECT> parted_figures(const Context &c)
     return found;
 }
 
+// As wide as a third of a letter's height and more, and most lines go on behind it.
+bool white_runs_down(const Context &c, const Column &column)
+{
+    constexpr int NARROWEST = 3;
+    const RECT area = Intersect(column.rect, {0, 0, c.pageWidth, c.pageHeight});
+    std::vector<uint16_t> ink(size_t(std::max(Width(area), 0)) + 1);
+    if (Empty(area) || ImageRowHist(c.image, &area, ink.data()) != ZOV_OK)
+        return false;
+    const auto go_on_behind = [&](int x) {
+        return 2 * std::count_if(column.lines.begin(), column.lines.end(),
+                                 [x](const RECT &line) { return line.left < x && line.right > x; }) >
+               column.count();
+    };
+    for (int x = 0, start = 0; x < Width(area); ++x)
+        if (ink[size_t(x)]) {
+            if (NARROWEST * (x - start) > c.words.height() && go_on_behind(area.left + start))
+                return true;
+            start = x + 1;
+        }
+    return false;
+}
+
 } // namespace
+
+bool AreFigures(const Context &c, const Column &column)
+{
+    constexpr int WITH_POINT = 8; // one in eight figures at least
+    if (!IsNumbers(c, column))
+        return false;
+    const LetterCount count = CountLetters(c, column);
+    return WITH_POINT * count.innerPoints >= count.tall || white_runs_down(c, column);
+}
 
 void KeepFigureRows(Context &c)
 {

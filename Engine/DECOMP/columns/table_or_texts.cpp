@@ -39,6 +39,23 @@ bool is_hyphen(const RECT &r, int foot, int tallest)
            OFF_LINE * (foot - r.bottom) > tallest;
 }
 
+// Points and commas inside numbers: behind the end of a word they would have more room on their right.
+int count_inner_points(const std::vector<RECT> &line, int tallest)
+{
+    constexpr int SPACE = 4; // a quarter of a tall letter
+    int count = 0;
+    const RECT *before = nullptr, *point = nullptr;
+    for (const RECT &r : line)
+        if (2 * Height(r) > tallest) {
+            count += point && (r.left - point->right) - (point->left - before->right) < tallest / SPACE;
+            before = &r;
+            point = nullptr;
+        } else if (before && 2 * r.top > before->top + before->bottom) {
+            point = &r;
+        }
+    return count;
+}
+
 // Adds what a line of these letters, from left to right, tells.
 void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
 {
@@ -58,6 +75,7 @@ void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
     count.names +=
         100 * Height(*first) >= CAPITAL * tallest && OFF_LINE * (first->top - top) <= tallest; // not "p" or "y"
     count.numbers += 100 * tall > NUMBERS * letters;
+    count.innerPoints += count_inner_points(line, tallest);
     if (line.size() < 3)
         return;
     const RECT &last = line.back(), &before = line[line.size() - 2];

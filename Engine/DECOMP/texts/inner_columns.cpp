@@ -7,6 +7,7 @@
 // Shorter blocks may be texts side by side as well: side_by_side.cpp.
 #include <climits>
 
+#include "DECOMP/columns/columns.h"
 #include "DECOMP/order/order.h"
 #include "DECOMP/texts/texts.h"
 #include "Ground/stop_point.h"
@@ -40,7 +41,7 @@ private:
     void divide(const RECT &area)
     {
         const RECT gutter = find_gutter(area);
-        if (Empty(gutter))
+        if (Empty(gutter) || parts_figures_from_names(area, gutter))
             return add_rows(area);
         const int slack = uy_ / 12; // letters reach into the next line
         const int top = gutter.top == area.top ? area.top : lightest_row(area, gutter.top, 0, slack);
@@ -50,6 +51,16 @@ private:
         add_column({area.left, top, gutter.left, bottom});
         add_column({gutter.right, top, area.right, bottom});
         divide({area.left, bottom, area.right, area.bottom});
+    }
+
+    bool parts_figures_from_names(const RECT &area, const RECT &gutter) const
+    {
+        const auto are_figures = [&](const RECT &side) {
+            const Words words = c_.words.in(ToPage(c_, side));
+            return !words.empty() && AreFigures(c_, Column(words));
+        };
+        return are_figures({area.left, gutter.top, gutter.left, gutter.bottom}) !=
+               are_figures({gutter.right, gutter.top, area.right, gutter.bottom});
     }
 
     // Text over the whole width, without the frame around it. Large letters may be no ink of the reduced page, so no
