@@ -178,8 +178,17 @@ private:
                 return;
             }
         }
-        if (!AlleyAcross(c_, area) && !are_frames(stack, all) && is_table(all, area) && !cuts_known_rows(area))
+        if (!AlleyAcross(c_, area) && !are_frames(stack, all) && is_table(all, area) && !cuts_known_rows(area) &&
+            !are_over_sums(area))
             tables_.push_back(area);
+    }
+
+    // They reach over the figures alone, and the names of the rows stand before them.
+    bool are_over_sums(const RECT &area) const
+    {
+        constexpr int LEVEL = 70; // of a hundred rows
+        const Column figures(c_.words.in(area)), names(c_.words.in({0, area.top, area.left, area.bottom}));
+        return names.count() && IsNumbers(c_, figures) && LevelLines(figures.lines, names.lines) > LEVEL;
     }
 
     // The lines around the addresses of an invoice end where those of its table do. Rows of totals are narrower.
