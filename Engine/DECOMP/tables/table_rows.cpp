@@ -294,13 +294,25 @@ private:
             if (certain || lower) {
                 Line next(word);
                 next.certain = certain;
-                next.free = certain ? line.bottom : std::min(line.lowest, int(word.top));
+                next.free =
+                    std::min(certain || is_close_print(line, word.top) ? line.bottom : line.lowest, int(word.top));
                 next.gap = word.top - next.free;
                 lines_.push_back(std::move(next));
             } else {
                 lines_.back().add(word);
             }
         }
+    }
+
+    // Only the longest letters reach into the next line. The text of a column that stands lower than the others would be cut.
+    bool is_close_print(Line line, int next) const
+    {
+        constexpr int LOWER = 4; // a quarter of a line
+        find_columns(line);
+        return line.lowest >= next && std::none_of(line.texts.begin(), line.texts.end(), [&](const auto &column) {
+                   const RECT &text = column.second;
+                   return text.bottom > next && LOWER * (text.top - line.top) > b_.lineHeight;
+               });
     }
 
     void compare_lines()
