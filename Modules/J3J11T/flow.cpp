@@ -42,7 +42,8 @@ bool is_typewritten(const TextParagraph &paragraph)
 // Page numbers, programs, and sentences that the page leaves space above are texts of their own.
 bool stands_alone(const TextParagraph &next, const TextParagraph &paragraph, Between between)
 {
-    return is_number(next.lines.front()) || is_typewritten(next) != is_typewritten(paragraph) ||
+    return is_number(next.lines.front()) || (is_row(next.lines.front()) && is_row(paragraph.lines.back())) ||
+           is_typewritten(next) != is_typewritten(paragraph) ||
            (between == Between::Nothing && next.apart && ChrIsUpper(next.lines.front().first));
 }
 

@@ -187,7 +187,7 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
-// Labels with their values, which stand below each other far behind them.
+// Labels with their values, which stand below each other far behind them, and figures.
 void keep_rows(std::vector<TextParagraph> &paragraphs)
 {
     const auto same_gap = [](const TextLine &a, const TextLine &b) {
@@ -196,7 +196,7 @@ void keep_rows(std::vector<TextParagraph> &paragraphs)
     };
     TextLine *above = nullptr;
     for (TextLine *line : lines_of(paragraphs)) {
-        if (above && same_gap(*above, *line))
+        if (above && (same_gap(*above, *line) || (is_row(*above) && is_row(*line))))
             above->kept = line->kept = true;
         above = line;
     }

@@ -105,6 +105,9 @@ bool ends_program_line(const TextLine &line, const TextLine &next, int room);
 // Whether a line is nothing but a number.
 bool is_number(const TextLine &line);
 
+// Whether a line is one of a table: more figures than letters, and no list of page numbers that goes on.
+bool is_row(const TextLine &line);
+
 // Whether a line leads to a number at its end: "Introduction ........ 7".
 bool leads_to_number(const TextLine &line);
 
