@@ -76,7 +76,8 @@ private:
                 break;
             t.gaps = std::move(left);
         }
-        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 && rows[t.end - 1].fields[0].left < t.gaps[0].left)
+        while (t.end > row + 1 && rows[t.end - 1].fields.size() == 1 &&
+               rows[t.end - 1].fields[0].left < t.gaps[0].left && !is_note(row, t.end - 1))
             --t.end;
         t.start = start_of_table(row, t.end);
         if (t.gaps.size() < FEWEST_GAPS || t.end < t.start + FEWEST_ROWS || holds_two_lists(t))
@@ -90,6 +91,17 @@ private:
         else if (kind == ColumnKind::Texts)
             return {};
         return t;
+    }
+
+    // It tells more about the last item, so it stands closer to it than the next one would.
+    bool is_note(size_t first, size_t row) const
+    {
+        constexpr int CLOSER = 70; // hundredths of the white between two items
+        std::vector<int> whites;
+        for (size_t r = first + 1; r < row; ++r)
+            if (rows[r].fields.size() > 1)
+                whites.push_back(rows.white_above(r));
+        return !whites.empty() && 100 * rows.white_above(row) < CLOSER * median(whites);
     }
 
     // Their rows are known, and stand beside each other on lines of their own.
