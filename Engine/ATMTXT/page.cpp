@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "rects.h"
+
 namespace atm {
 
 void Page::add_zone(const Zone &zone, const std::vector<RECT> &tableCells)
@@ -21,6 +23,14 @@ void Page::add_zone(const Zone &zone, const std::vector<RECT> &tableCells)
         cells.push_back({zone.rect, index});
     added.lastCell = int(cells.size()) - 1;
     zones.push_back(added);
+}
+
+RECT Page::box_of(const Line &line) const
+{
+    RECT rect{};
+    for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i)
+        rect = Hull(rect, atm::box_of(letters[i]));
+    return rect;
 }
 
 void LineBuilder::start(int letter, int cell)

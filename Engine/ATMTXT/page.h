@@ -80,8 +80,15 @@ struct Page {
     // Adds a zone; a table zone has a cell for each rectangle, any other zone one cell.
     void add_zone(const Zone &zone, const std::vector<RECT> &tableCells);
 
+    RECT box_of(const Line &line) const; // around its letters
+
     int points_to_pixels(int sizeInPoints) const { return sizeInPoints * resolution / 100; }
 };
+
+inline RECT box_of(const LETTER &letter)
+{
+    return {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height};
+}
 
 inline int row_line_of(const LETTER &letter)
 {

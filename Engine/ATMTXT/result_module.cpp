@@ -9,7 +9,7 @@
 #include <span>
 
 #include "ATMTXT/converter_library.h"
-#include "ATMTXT/drawings.h"
+#include "ATMTXT/drawings/drawings.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
 #include "ATMTXT/text_language.h"

@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdlib>
 
+#include "ATMTXT/pixels.h"
 #include "medians.h"
 #include "rects.h"
 
@@ -16,40 +17,6 @@ namespace {
 
 constexpr int LEAST_DIFFERENCE = 9; // grey levels between the paper and the palest shade
 constexpr int STEPS_PER_INCH = 100;
-
-class Pixels {
-public:
-    explicit Pixels(CImage &image)
-        : image_(image), lock_(&image), palette_(image.IsPalette() ? image.GetPaletteAddress() : nullptr)
-    {
-    }
-
-    explicit operator bool() const { return lock_ && (bits() == 1 || bits() == 8 || bits() == 24); }
-
-    uint32_t color(int x, int y) const // 0xRRGGBB
-    {
-        const uint8_t *const line = image_.GetLineAddress(y);
-        if (bits() == 1)
-            return line[x / 8] & 0x80 >> x % 8 ? 0 : 0xFFFFFF;
-        const uint8_t *const p = bits() == 24 ? line + 3 * x : palette_ ? palette_ + 3 * line[x] : nullptr;
-        if (!p)
-            return line[x] * 0x10101u;
-        const bool turned = bits() == 24 && image_.GetFormat() & IMG_FORMAT_BGR;
-        return uint32_t(p[turned ? 2 : 0] << 16 | p[1] << 8 | p[turned ? 0 : 2]);
-    }
-    int grey(int x, int y) const
-    {
-        const uint32_t c = color(x, y);
-        return int((c >> 16) + 2 * (c >> 8 & 255) + (c & 255)) / 4;
-    }
-
-private:
-    int bits() const { return image_.BitsPerPixel(); }
-
-    CImage &image_;
-    const BitmapLock lock_;
-    const uint8_t *const palette_;
-};
 
 // Some of the pixels of a strip.
 template <class Use>
@@ -211,11 +178,7 @@ std::vector<Shade> find_shades(CImage &image, const Page &page)
 {
     std::vector<RECT> lines;
     for (const Line &line : page.lines) {
-        RECT rect{};
-        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
-            const LETTER &letter = page.letters[i];
-            rect = Hull(rect, {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
-        }
+        const RECT rect = page.box_of(line);
         const auto lies_below = [&rect](const Zone &zone) { return zone.graphic() && Contains(zone.rect, rect); };
         if (!Empty(rect) && std::none_of(page.zones.begin(), page.zones.end(), lies_below))
             lines.push_back(rect);

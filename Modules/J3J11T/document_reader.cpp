@@ -322,21 +322,29 @@ void DocumentReader::keep_drawings(TextPage &page)
     }
 }
 
-// The ruling lines in a drawing are part of it, and so are smaller pictures.
+// The ruling lines in a drawing are part of it, and so are smaller pictures, panels, and what looks like a table. It stands in the
+// text like any picture, unless other text runs through its place.
 void DocumentReader::add_drawings()
 {
     for (const RECT &drawing : std::exchange(drawings_, {})) {
         if (!pictures_ || !pictures_->wanted())
             continue;
         std::erase_if(rules_, [&](const RECT &rule) { return Contains(drawing, rule); });
+        const bool isSeen = pictures_->can_cut(header_);
         std::erase_if(*page_, [&](const TextBlock &part) {
-            return part.picture && 2 * Area(Intersect(part.rect, drawing)) > Area(part.rect);
+            return part.picture ? 2 * Area(Intersect(part.rect, drawing)) > Area(part.rect)
+                                : isSeen && !part.rows.empty() && Contains(drawing, part.rect);
         });
-        if (lines_ == Lines::IN_PLACE && pictures_->can_cut(header_))
+        if (isSeen) {
+            std::erase_if(shades_, [&](const Panel &shade) { return Contains(drawing, shade.rect); });
             take_labels(*page_, drawing);
+        }
+        const bool isCrossed = std::any_of(page_->begin(), page_->end(), [&](const TextBlock &other) {
+            return Overlap(other.rect, drawing) && !(other.paragraphs.empty() && other.rows.empty());
+        });
         TextBlock &block = page_->emplace_back();
         block.rect = drawing;
-        block.behind = true;
+        block.behind = isCrossed;
         make_picture(block);
     }
 }

@@ -73,11 +73,20 @@ static void cut_off(TextLine &line, const RECT &drawing)
     }
 }
 
+static RECT around(const std::vector<TextLine *> &lines)
+{
+    RECT all{};
+    for (const TextLine *line : lines)
+        all = Hull(all, {line->left, line->baseline - line->height, line->right, line->baseline + line->height / 4});
+    return all;
+}
+
 void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
 {
     for (TextBlock &block : page) {
+        size_t taken = 0;
         for (TextParagraph &paragraph : block.paragraphs) {
-            std::erase_if(paragraph.lines, [&](const TextLine &line) {
+            taken += std::erase_if(paragraph.lines, [&](const TextLine &line) {
                 const int middle = line.baseline - line.height / 2;
                 return Contains(drawing, {line.left, middle, line.right, middle});
             });
@@ -85,5 +94,7 @@ void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
                 cut_off(line, drawing);
         }
         std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
+        if (taken)
+            block.rect = around(lines_of(block.paragraphs));
     }
 }

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <unistd.h>
 
-#include "ATMTXT/drawings.h"
+#include "ATMTXT/drawings/drawings.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
 #include "document_reader.h"
@@ -384,7 +384,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     const std::vector<TextBlock> blocks = document_of(page, header, &pictures).pages[0].blocks;
     const auto picture = std::ranges::find_if(blocks, [](const TextBlock &block) { return block.behind; });
     REQUIRE(picture != blocks.end());
-    CHECK(std::ranges::count_if(blocks, [](const TextBlock &block) { return block.behind; }) == 2);
+    CHECK(std::ranges::count_if(blocks, [](const TextBlock &block) { return bool(block.picture); }) == 2);
     for (const TextBlock &block : blocks) {
         for (const TextParagraph &paragraph : block.paragraphs) {
             CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));

@@ -1,0 +1,92 @@
+#include "ATMTXT/drawings/bars.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+constexpr int THINNEST_SHARE = 12; // of an inch
+
+// No letter is that thick and black all over.
+bool is_solid(const CImage &page, CImage &bits, const RECT &box)
+{
+    constexpr int MOST_WHITE = 25; // per cent: letters have 38 and more
+    const RECT r = Intersect({page.Or2Bn(box.left), page.Or2Bn(box.top), page.Or2Bn(box.right), page.Or2Bn(box.bottom)},
+                             {0, 0, bits.Width(), bits.Height()});
+    int64_t white = 0;
+    for (int y = r.top; y < r.bottom; ++y) {
+        const uint8_t *const line = bits.GetLineAddress(y);
+        for (int x = r.left; x < r.right; ++x)
+            white += !(line[x / 8] & 0x80 >> x % 8);
+    }
+    return 100 * white <= MOST_WHITE * Area(r);
+}
+
+bool is_bar(const Stroke &stroke, int inch)
+{
+    return 4 * stroke.free > 3 * Area(stroke.rect) &&
+           THINNEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) >= inch;
+}
+
+struct Bar {
+    int foot, length, thickness;
+};
+
+Bar lying(const RECT &r) { return {r.left, Width(r), Height(r)}; }
+Bar standing(const RECT &r) { return {r.bottom, Height(r), Width(r)}; }
+
+} // namespace
+
+std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
+{
+    std::vector<LETTER> letters(page.letters, page.letters + page.letterCount);
+    const BitmapLock lock(&bits);
+    for (LETTER &letter : letters) {
+        if (lock && THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
+            is_solid(image, bits, box_of(letter)))
+            letter.width = letter.height = 0;
+    }
+    return letters;
+}
+
+std::vector<Stroke> with_joined_bars(std::vector<Stroke> strokes, int inch)
+{
+    constexpr int FEWEST = 3;
+    const auto bars = std::partition(strokes.begin(), strokes.end(), [=](const Stroke &s) { return !is_bar(s, inch); });
+    std::vector<Stroke> left(bars, strokes.end());
+    strokes.erase(bars, strokes.end());
+    while (!left.empty()) {
+        Stroke chart = left.back();
+        left.pop_back();
+        for (const auto as_bar : {lying, standing}) {
+            const Bar first = as_bar(chart.rect);
+            const auto stands_beside = [&](const Stroke &stroke) {
+                const Bar bar = as_bar(stroke.rect);
+                return std::abs(bar.foot - first.foot) <= 1 && std::abs(bar.thickness - first.thickness) <= 1;
+            };
+            Stroke all = chart;
+            int count = 1, shortest = first.length, longest = first.length;
+            for (const Stroke &stroke : left) {
+                if (!stands_beside(stroke))
+                    continue;
+                all = {Hull(all.rect, stroke.rect), all.free + stroke.free, all.rules + stroke.rules};
+                shortest = std::min(shortest, as_bar(stroke.rect).length);
+                longest = std::max(longest, as_bar(stroke.rect).length);
+                ++count;
+            }
+            if (count < FEWEST || 4 * (longest - 1) <= 5 * shortest) // equal ones are marks of a list
+                continue;
+            chart = all;
+            std::erase_if(left, stands_beside);
+            break;
+        }
+        strokes.push_back(chart);
+    }
+    return strokes;
+}
+
+} // namespace atm

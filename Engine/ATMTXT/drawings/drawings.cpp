@@ -1,0 +1,265 @@
+// The black-and-white page is looked at in cells. Those with ink that no letter, photograph, table or dark panel explains are
+// joined to strokes, and strokes that lie near each other to drawings. Ruling lines belong to a drawing that they touch, but make
+// none. What else belongs to a chart or a diagram is looked for around these.
+#include "ATMTXT/drawings/drawings.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "ATMTXT/drawings/bars.h"
+#include "ATMTXT/drawings/drawn_pictures.h"
+#include "ATMTXT/drawings/labels.h"
+#include "ATMTXT/drawings/table_ink.h"
+#include "imgapi.h"
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+struct Drawing {
+    RECT rect{}; // cells
+    int free = 0;
+    bool ofRules = false; // most of it: a plan, or a form
+};
+
+// Strokes that lie near each other, and the ruling lines beside them that are no longer than such a drawing would have them.
+std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch)
+{
+    constexpr int RULE_SHARE = 8, MOST_GROWN = 3; // times the area, by a line
+    constexpr int LEAST_STROKE = 5;               // parts of an inch
+    std::vector<Drawing> drawings;
+    std::vector<RECT> rules;
+    for (const Stroke &stroke : strokes) {
+        if (LEAST_STROKE * std::max(Width(stroke.rect), Height(stroke.rect)) <= inch)
+            continue;
+        const bool ofRules = stroke.free <= stroke.rules / RULE_SHARE,
+                   isNet = 4 * stroke.free > inch && std::min(Width(stroke.rect), Height(stroke.rect)) > inch;
+        if (!ofRules || isNet)
+            drawings.push_back({stroke.rect, stroke.free, ofRules});
+        else
+            rules.push_back(stroke.rect);
+    }
+    for (size_t i = 0; i < drawings.size();) {
+        Drawing &drawing = drawings[i];
+        const RECT reach = Widened(drawing.rect, near);
+        const auto other = std::find_if(drawings.begin(), drawings.end(), [&](const Drawing &other) {
+            return &other != &drawing && Overlap(reach, other.rect);
+        });
+        const auto rule = std::find_if(rules.begin(), rules.end(), [&](const RECT &rule) {
+            return Overlap(reach, rule) && !Contains(drawing.rect, rule) && !Contains(rule, drawing.rect) &&
+                   Area(Hull(drawing.rect, rule)) <= MOST_GROWN * Area(drawing.rect);
+        });
+        if (other != drawings.end()) {
+            drawing = {Hull(drawing.rect, other->rect), drawing.free + other->free, drawing.ofRules && other->ofRules};
+            drawings.erase(other);
+            i = 0;
+        } else if (rule != rules.end()) {
+            drawing.rect = Hull(drawing.rect, *rule);
+            rules.erase(rule);
+            i = 0;
+        } else {
+            ++i;
+        }
+    }
+    return drawings;
+}
+
+// Dots, and letters that were not read.
+RECT with_small_strokes(RECT drawing, const std::vector<Stroke> &strokes, int near)
+{
+    constexpr int ROUNDS = 2; // dust around it goes no further
+    for (int round = 0; round < ROUNDS; ++round) {
+        const RECT reach = Widened(drawing, near);
+        for (const Stroke &stroke : strokes) {
+            if (stroke.free > 1 && Overlap(reach, stroke.rect) &&
+                std::max(Width(stroke.rect), Height(stroke.rect)) <= 2 * near)
+                drawing = Hull(drawing, stroke.rect);
+        }
+    }
+    return drawing;
+}
+
+// Parts of one drawing that were found apart are joined.
+void add(std::vector<RECT> &drawings, RECT drawing)
+{
+    for (size_t i = 0; i < drawings.size();) {
+        if (!Overlap(drawings[i], drawing)) {
+            ++i;
+            continue;
+        }
+        drawing = Hull(drawing, drawings[i]);
+        drawings.erase(drawings.begin() + std::ptrdiff_t(i));
+        i = 0;
+    }
+    drawings.push_back(drawing);
+}
+
+// Takes the place of all that it covers.
+bool replace(std::vector<RECT> &drawings, const RECT &all)
+{
+    if (Empty(all))
+        return false;
+    add(drawings, all);
+    return true;
+}
+
+// Parts of a chart that stand beside each other on one line, as its bars do.
+void join_neighbours(std::vector<RECT> &drawings, const Page &page)
+{
+    constexpr int SAME_FOOT_SHARE = 12, NEAR_SHARE = 2; // of an inch
+    const auto stand_beside = [&](const RECT &left, const RECT &right) {
+        return std::abs(left.bottom - right.bottom) <= page.resolution / SAME_FOOT_SHARE && left.right <= right.left &&
+               right.left - left.right <= page.resolution / NEAR_SHARE;
+    };
+    const std::vector<RECT> all = drawings;
+    for (const RECT &left : all) {
+        for (const RECT &right : all) {
+            if (stand_beside(left, right) && replace(drawings, with_labels(Hull(left, right), Words::LABELS, page)))
+                return join_neighbours(drawings, page);
+        }
+    }
+}
+
+// Words on a shade of their own, between which arrows and lines lead: a diagram.
+void join_boxes(std::vector<RECT> &drawings, const Page &page)
+{
+    constexpr int NEAR_SHARE = 12, LARGEST = 3, FEWEST = 2; // of an inch; inches
+    std::vector<RECT> parts;
+    for (const RECT &rule : page.rules) {
+        if (std::max(Width(rule), Height(rule)) < page.resolution)
+            parts.push_back(rule);
+    }
+    for (const RECT &start : std::vector<RECT>(drawings)) {
+        RECT all = start;
+        std::vector<const Shade *> boxes;
+        for (bool grows = true; grows;) {
+            const RECT before = all, reach = Widened(all, page.resolution / NEAR_SHARE);
+            for (const Shade &shade : page.shades) {
+                if (Overlap(reach, shade.rect) && Width(shade.rect) < LARGEST * page.resolution &&
+                    std::find(boxes.begin(), boxes.end(), &shade) == boxes.end()) {
+                    boxes.push_back(&shade);
+                    all = Hull(all, shade.rect);
+                }
+            }
+            for (const std::vector<RECT> &more : {drawings, parts}) {
+                for (const RECT &part : more)
+                    all = Overlap(reach, part) ? Hull(all, part) : all;
+            }
+            grows = !SameRect(all, before);
+        }
+        if (boxes.size() >= FEWEST && !SameRect(all, start) &&
+            replace(drawings, with_labels(all, Words::IN_BOXES, page)))
+            return join_boxes(drawings, page);
+    }
+}
+
+// Shadows of folds and covers, at the edge of a scan.
+bool is_shadow(const RECT &rect, const Page &page)
+{
+    constexpr int EDGE_SHARE = 10; // of an inch
+    const RECT inner = Widened({0, 0, page.size.cx, page.size.cy}, -page.resolution / EDGE_SHARE);
+    return !Contains(inner, rect) && std::min(Width(rect), Height(rect)) < page.resolution;
+}
+
+// With what is too pale for the black-and-white page, unless that reaches into text.
+RECT whole(const RECT &place, Words words, const DrawnPictures &pictures, const Page &page)
+{
+    const RECT all = with_labels(pictures.with_pale_parts(place), words, page);
+    return Empty(all) ? with_labels(place, words, page) : all;
+}
+
+class DrawingSearch {
+public:
+    DrawingSearch(CImage &image, CImage &bits, const Page &page)
+        : page_(page), cells_(image, bits), pictures_(image, page.resolution), bounds_(image.Bounds()),
+          inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
+    {
+        for (const RECT &rule : page.rules)
+            cells_.mark(Widened(rule, aroundLetters_), Ink::RULE);
+        for (const Shade &shade : page.shades)
+            take_out(shade.rect);
+        for (int i = 0; i < page.letterCount; ++i) {
+            if (const RECT box = box_of(page.letters[i]); !Empty(box))
+                take_out(box);
+        }
+    }
+
+    std::vector<RECT> find()
+    {
+        constexpr int NEAR_SHARE = 8; // of an inch
+        std::vector<Stroke> drawn = take_pictures();
+        const std::vector<RECT> inCells = take_tables();
+        const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
+        drawn.insert(drawn.end(), strokes.begin(), strokes.end());
+        std::vector<RECT> drawings;
+        for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_)) {
+            const int width = Width(drawing.rect), height = Height(drawing.rect);
+            if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ || 4 * drawing.free < inch_)
+                continue;
+            const RECT place = cells_.on_page(with_small_strokes(drawing.rect, strokes, inch_ / NEAR_SHARE));
+            const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
+            if (!Empty(rect) && !is_shadow(place, page_))
+                add(drawings, Intersect(Widened(rect, aroundLetters_), bounds_));
+        }
+        join_neighbours(drawings, page_);
+        join_boxes(drawings, page_);
+        for (const RECT &rect : inCells)
+            add(drawings, rect);
+        return drawings;
+    }
+
+private:
+    void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
+
+    // Photographs leave the page; charts are parts of drawings.
+    std::vector<Stroke> take_pictures()
+    {
+        std::vector<Stroke> drawn;
+        for (const Zone &zone : page_.zones) {
+            if (zone.graphic() && pictures_.is_drawn(zone.rect))
+                drawn.push_back({cells_.of_page(zone.rect), inch_, 0});
+            else if (zone.graphic())
+                take_out(zone.rect);
+        }
+        return drawn;
+    }
+
+    // Answers what stands in their cells.
+    std::vector<RECT> take_tables()
+    {
+        std::vector<RECT> all;
+        for (const Zone &zone : page_.zones) {
+            if (!zone.table())
+                continue;
+            const TableInk ink = ink_of_table(zone, page_, cells_, inch_);
+            if (ink.isDrawing)
+                continue;
+            take_out(zone.rect);
+            all.insert(all.end(), ink.inCells.begin(), ink.inCells.end());
+        }
+        return all;
+    }
+
+    const Page &page_;
+    Cells cells_;
+    const DrawnPictures pictures_;
+    const RECT bounds_;
+    const int inch_; // cells
+    const int aroundLetters_;
+};
+
+} // namespace
+
+std::vector<RECT> find_drawings(CImage &image, const Page &page)
+{
+    CImage *const bits = GetBinImg(&image, BIN_ENHANCED);
+    if (!bits)
+        return {};
+    std::vector<LETTER> letters = without_bars(image, *bits, page);
+    Page words = page;
+    words.letters = letters.data();
+    return DrawingSearch(image, *bits, words).find();
+}
+
+} // namespace atm

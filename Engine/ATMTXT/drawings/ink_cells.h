@@ -1,0 +1,40 @@
+// The ink of a page in cells of 8 x 8 pixels, and the strokes that hang together there.
+#pragma once
+
+#include <vector>
+
+#include "img.h"
+
+namespace atm {
+
+enum class Ink : uint8_t { NONE, RULE, FREE };
+
+class Cells {
+public:
+    // `bits` is the page in black and white, which may be larger than the page.
+    Cells(CImage &page, CImage &bits);
+
+    RECT all() const { return {0, 0, width_, height_}; }
+    Ink &at(int x, int y) { return ink_[size_t(y) * size_t(width_) + size_t(x)]; }
+
+    // All cells with ink that a place on the page touches.
+    void mark(const RECT &place, Ink ink);
+
+    RECT of_page(const RECT &place) const;
+    RECT on_page(const RECT &cells) const;
+
+private:
+    CImage &page_;
+    const int width_, height_;
+    std::vector<Ink> ink_;
+};
+
+struct Stroke {
+    RECT rect{}; // cells
+    int free = 0, rules = 0;
+};
+
+// Those that begin in an area, however small; they leave the page.
+std::vector<Stroke> take_strokes(Cells &cells, const RECT &area);
+
+} // namespace atm

@@ -1,0 +1,141 @@
+#include "ATMTXT/drawings/labels.h"
+
+#include <algorithm>
+
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+// Whether its paragraph is text, however narrow the column beside a picture is.
+bool is_in_text(const Line &line, const Page &page)
+{
+    constexpr int FEWEST_LINES = 3, FEWEST_LETTERS = 12; // in a line
+    const auto own = std::find_if(page.paragraphs.begin(), page.paragraphs.end(), [&](const Paragraph &paragraph) {
+        return &line >= &page.lines[size_t(paragraph.firstLine)] && &line <= &page.lines[size_t(paragraph.lastLine)];
+    });
+    if (own == page.paragraphs.end())
+        return false;
+    const int lines = own->lastLine - own->firstLine + 1,
+              letters = page.lines[size_t(own->lastLine)].lastLetter - page.lines[size_t(own->firstLine)].firstLetter;
+    return lines >= FEWEST_LINES && letters >= lines * FEWEST_LETTERS;
+}
+
+// Labels are short, and stand apart when there are several in a line.
+bool is_text(const Line &line, const Page &page)
+{
+    constexpr int LONGEST_LABEL = 25; // letters
+    int stretch = 0;
+    for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
+        const bool apart =
+            i > line.firstLetter && page.letters[i].left - box_of(page.letters[i - 1]).right > line.maxHeight;
+        stretch = apart ? 1 : stretch + 1;
+        if (stretch > LONGEST_LABEL)
+            return true;
+    }
+    return is_in_text(line, page);
+}
+
+struct Labels {
+    RECT rect{};
+    int letters = 0, lines = 0;
+    int64_t area = 0;
+    bool cut = false; // a line goes on beside the drawing
+};
+
+// Strokes of a drawing beside text may be read as the end or the beginning of its lines, behind a gap.
+bool stands_apart(const Line &line, const RECT &drawing, const Page &page)
+{
+    for (int i = line.firstLetter + 1; i <= line.lastLetter; ++i) {
+        const RECT before = box_of(page.letters[i - 1]), next = box_of(page.letters[i]);
+        const bool begins = before.right <= drawing.left && next.right > drawing.left,
+                   ends = before.left < drawing.right && next.left >= drawing.right;
+        if ((begins || ends) && next.left - before.right < line.maxHeight)
+            return false;
+    }
+    return true;
+}
+
+Labels labels_on(const RECT &drawing, const Page &page)
+{
+    constexpr int SOME_SHARE = 3; // of a line
+    Labels labels;
+    for (const Line &line : page.lines) {
+        RECT rect{};
+        int inside = 0;
+        int64_t area = 0;
+        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
+            const RECT box = box_of(page.letters[i]);
+            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+            inside += Contains(drawing, {x, y, x, y});
+            rect = Hull(rect, box);
+            area += Area(box);
+        }
+        const int letters = line.lastLetter - line.firstLetter + 1;
+        if (SOME_SHARE * inside > letters || SOME_SHARE * Area(Intersect(rect, drawing)) > Area(rect)) {
+            labels.rect = Hull(labels.rect, rect);
+            labels.letters += letters;
+            labels.area += area;
+            ++labels.lines;
+        } else {
+            labels.cut |= inside > 0 && !stands_apart(line, drawing, page) && is_text(line, page);
+        }
+    }
+    return labels;
+}
+
+// The numbers of a chart's axes, the names of its parts, and titles beside these.
+RECT with_names(const RECT &chart, const Page &page)
+{
+    constexpr int NEAR_SHARE = 9, ROUNDS = 2; // of an inch
+    RECT all = chart;
+    for (int round = 0; round < ROUNDS; ++round) {
+        const RECT reach = Widened(all, page.resolution / NEAR_SHARE);
+        for (const Line &line : page.lines) {
+            if (const RECT rect = page.box_of(line); Overlap(reach, rect) && !is_text(line, page))
+                all = Hull(all, rect);
+        }
+    }
+    return all;
+}
+
+bool is_picture_of_layout(const RECT &drawing, const Page &page)
+{
+    return std::any_of(page.zones.begin(), page.zones.end(), [&](const Zone &zone) {
+        return zone.graphic() && 10 * Area(Intersect(zone.rect, drawing)) > 9 * Area(drawing);
+    });
+}
+
+// A caption stands on one side of a picture; the names of a chart on several.
+bool has_names_around(const RECT &drawing, const RECT &withNames)
+{
+    const bool across = withNames.left < drawing.left || withNames.right > drawing.right,
+               down = withNames.top < drawing.top || withNames.bottom > drawing.bottom;
+    return across && down;
+}
+
+} // namespace
+
+RECT with_labels(RECT drawing, Words words, const Page &page)
+{
+    constexpr int NEAR_SHARE = 8, MOST_LETTERS = 200; // of an inch
+    for (const Zone &zone : page.zones) {
+        if (zone.graphic() && Overlap(Widened(drawing, page.resolution / NEAR_SHARE), zone.rect))
+            drawing = Hull(drawing, zone.rect);
+        else if (zone.table() && 2 * Area(Intersect(drawing, zone.rect)) > Area(zone.rect))
+            drawing = Hull(drawing, zone.rect); // of the names and values that look like a table, none is lost
+    }
+    const Labels labels = labels_on(drawing, page);
+    const bool isText = labels.lines > 1 && int(words) * labels.area > Area(drawing);
+    if (labels.cut || isText || labels.letters > MOST_LETTERS ||
+        2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
+        return {};
+    const bool isKnown = labels.letters == 0 && is_picture_of_layout(drawing, page);
+    drawing = Hull(drawing, labels.rect);
+    const RECT chart =
+        std::min(Width(drawing), Height(drawing)) > page.resolution ? with_names(drawing, page) : drawing;
+    return isKnown && !has_names_around(drawing, chart) ? RECT{} : chart;
+}
+
+} // namespace atm

@@ -1,0 +1,15 @@
+// The words that belong to a drawing: on it, and at the sides of a chart.
+#pragma once
+
+#include "ATMTXT/page.h"
+
+namespace atm {
+
+// The part of a drawing that its letters may cover: 1 / n of the area. Forms consist of ruling lines, too.
+enum class Words { BETWEEN_RULES = 25, LABELS = 8, IN_BOXES = 4 };
+
+// With its labels, and the parts of it that the layout took for pictures. None where text stands: then its strokes are dirt, a
+// pattern of the paper, or words that were not read; and none when it is a picture that the layout has found.
+RECT with_labels(RECT drawing, Words words, const Page &page);
+
+} // namespace atm

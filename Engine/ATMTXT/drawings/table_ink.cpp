@@ -1,0 +1,71 @@
+#include "ATMTXT/drawings/table_ink.h"
+
+#include <algorithm>
+#include <span>
+
+#include "ATMTXT/drawings/bars.h"
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+std::span<const Cell> cells_of(const Zone &table, const Page &page)
+{
+    return {page.cells.data() + table.firstCell, size_t(table.lastCell - table.firstCell) + 1};
+}
+
+// Fewer words than a table has, or a form.
+bool has_few_words(const Zone &table, const Page &page)
+{
+    constexpr int MOST_SHARE = 25; // of the area that letters cover
+    int64_t area = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
+        const RECT box = box_of(page.letters[i]);
+        area += Overlap(box, table.rect) ? Area(box) : 0;
+    }
+    return MOST_SHARE * area < Area(table.rect);
+}
+
+// A curve that ends at a ruling line, as the doors of a plan do.
+bool is_door(const Stroke &stroke, const std::vector<RECT> &rules, int inch)
+{
+    constexpr int SMALLEST_SHARE = 8; // of an inch
+    return SMALLEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) >= inch &&
+           2 * stroke.free < Area(stroke.rect) &&
+           std::any_of(rules.begin(), rules.end(), [&](const RECT &r) { return Overlap(Widened(stroke.rect, 1), r); });
+}
+
+} // namespace
+
+TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch)
+{
+    constexpr int THINNEST_SHARE = 10, SHORTEST_SHARE = 6; // of an inch
+    const std::span<const Cell> own = cells_of(table, page);
+    const bool fewWords = has_few_words(table, page);
+    TableInk ink;
+    std::vector<RECT> rules;
+    for (const RECT &rule : page.rules) {
+        rules.push_back(cells.of_page(rule));
+        cells.mark(Widened(rule, page.resolution / 100), Ink::NONE);
+    }
+    for (const Stroke &stroke : with_joined_bars(take_strokes(cells, cells.of_page(table.rect)), inch)) {
+        const int thickness = std::min(Width(stroke.rect), Height(stroke.rect)),
+                  length = std::max(Width(stroke.rect), Height(stroke.rect));
+        if (THINNEST_SHARE * thickness < inch || SHORTEST_SHARE * length < inch)
+            continue;
+        const RECT place = cells.on_page(stroke.rect);
+        const auto cell = std::find_if(own.begin(), own.end(), [&](const Cell &c) {
+            return 5 * Area(Intersect(c.rect, place)) > 4 * Area(place);
+        });
+        const bool isShade = 10 * stroke.free > 9 * Area(stroke.rect);
+        ink.isDrawing |= fewWords && is_door(stroke, rules, inch);
+        if (cell == own.end())
+            ink.isDrawing |= 2 * thickness > inch && !isShade;
+        else if (!isShade || 10 * Area(place) < 9 * Area(cell->rect))
+            ink.inCells.push_back(place);
+    }
+    return ink;
+}
+
+} // namespace atm

@@ -1,0 +1,185 @@
+// Charts, plans and diagrams: which part of a page becomes one picture.
+#include <doctest/doctest.h>
+#include <functional>
+#include <memory>
+
+#include "ATMTXT/drawings/drawings.h"
+#include "img.h"
+#include "imgapi.h"
+#include "rects.h"
+#include "typesetter.h"
+
+namespace {
+
+// A grey page at 300 dpi, and what was read on it.
+class Sheet {
+public:
+    Typesetter text;
+    std::vector<atm::Zone> zones;
+    std::vector<RECT> cells, rules;
+    std::vector<atm::Shade> shades;
+
+    Sheet()
+    {
+        REQUIRE(ImgNew(2400, 1800, 300, 300, 8, &image_) == ZOV_OK);
+        fill(page().Bounds(), 245);
+    }
+    ~Sheet() { ImgFree(image_); }
+    Sheet(const Sheet &) = delete;
+    Sheet &operator=(const Sheet &) = delete;
+
+    void fill(const RECT &r, int grey)
+    {
+        paint(r, [grey](int, int) { return grey; });
+    }
+    void paint(const RECT &r, const std::function<int(int, int)> &grey)
+    {
+        const BitmapLock lock(&page());
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                page().GetLineAddress(y)[x] = uint8_t(grey(x - r.left, y - r.top));
+    }
+    void rule(const RECT &r)
+    {
+        fill(r, 20);
+        rules.push_back(r);
+    }
+    void words(int x, int y, const char *line) { text.line(0, x, y, line); }
+
+    std::vector<RECT> drawings()
+    {
+        zones.insert(zones.begin(), zone({0, 0, 2400, 1800}, 0));
+        atm::Page page = text.page({});
+        for (const atm::Zone &own : zones)
+            page.add_zone(own, own.table() ? cells : std::vector<RECT>());
+        page.size = {2400, 1800};
+        page.rules = rules;
+        page.shades = shades;
+        atm::lay_out_page(page);
+        return atm::find_drawings(this->page(), page);
+    }
+
+private:
+    CImage &page() { return *CImage::CheckHandle(image_); }
+
+    HIMG image_ = nullptr;
+};
+
+int photograph(int x, int y) { return 20 + (x * 7 + y * 5 + x * y / 40) % 200; }
+
+void bars(Sheet &sheet, std::initializer_list<int> heights)
+{
+    int x = 600;
+    for (const int height : heights) {
+        sheet.fill({x, 1000 - height, x + 90, 1000}, 60);
+        x += 200;
+    }
+}
+
+void table(Sheet &sheet)
+{
+    for (const int y : {400, 700, 1000})
+        sheet.rule({500, y, 1704, y + 4});
+    for (const int x : {500, 1100, 1700})
+        sheet.rule({x, 400, x + 4, 1000});
+    sheet.cells = {{500, 400, 1100, 700}, {1100, 400, 1700, 700}, {500, 700, 1100, 1000}, {1100, 700, 1700, 1000}};
+    sheet.zones.push_back(zone({500, 400, 1700, 1000}, 1, 't'));
+    for (const int x : {520, 1120})
+        for (const int y : {450, 750})
+            sheet.words(x, y, "Hall");
+}
+
+} // namespace
+
+TEST_CASE("a chart or a plan is one picture with its names, and what only looks like one is none")
+{
+    const struct {
+        std::string what;
+        void (*draw)(Sheet &);
+        std::vector<RECT> within, around; // each drawing lies between them
+    } cases[] = {{"bars without axes, of which one was read as a letter, and the names below them",
+                  [](Sheet &s) {
+                      bars(s, {400, 200, 300, 120});
+                      s.words(600, 1012, "Ash");
+                      s.words(1200, 1012, "Elm");
+                      s.text.letters[0].left = 800; // the second bar
+                      s.text.letters[0].top = 800;
+                      s.text.letters[0].width = 90;
+                      s.text.letters[0].height = 200;
+                  },
+                  {{600, 600, 1290, 1040}},
+                  {{570, 570, 1320, 1070}}},
+                 {"equal marks of a list",
+                  [](Sheet &s) {
+                      for (const int y : {500, 700, 900}) {
+                          s.fill({600, y, 650, y + 50}, 60);
+                          s.words(700, y + 10, "a garden lamp that runs on sunlight");
+                      }
+                  },
+                  {},
+                  {}},
+                 {"a plan, whose door hangs on a wall",
+                  [](Sheet &s) {
+                      table(s);
+                      for (int i = 0; i < 90; ++i)
+                          s.fill({1104 + i, 690 - i, 1109 + i, 698 - i}, 20);
+                  },
+                  {{500, 400, 1704, 1004}},
+                  {{480, 380, 1724, 1024}}},
+                 {"a table", table, {}, {}},
+                 {"a table with a picture in a cell",
+                  [](Sheet &s) {
+                      table(s);
+                      s.paint({1250, 450, 1600, 650}, [](int x, int y) { return x * y / 280; });
+                  },
+                  {{1250, 450, 1500, 560}},
+                  {{1240, 440, 1610, 660}}},
+                 {"a photograph with a word on it, which stays text",
+                  [](Sheet &s) {
+                      s.paint({600, 500, 1300, 1000}, photograph);
+                      s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
+                      s.words(700, 800, "Harbour");
+                  },
+                  {},
+                  {}},
+                 {"a curve that the layout found, with a word on it and numbers around",
+                  [](Sheet &s) {
+                      s.rule({600, 996, 1300, 1000});
+                      for (int i = 0; i < 600; ++i)
+                          s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
+                      s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
+                      s.words(900, 600, "Lead");
+                      s.words(600, 1012, "0       10");
+                      s.words(560, 600, "5");
+                  },
+                  {{560, 500, 1300, 1042}},
+                  {{540, 480, 1320, 1062}}},
+                 {"boxes with words and a line between them",
+                  [](Sheet &s) {
+                      for (const int x : {500, 1000, 1500}) {
+                          s.fill({x, 600, x + 300, 700}, 200);
+                          s.shades.push_back({{x, 600, x + 300, 700}, 0xC8C8C8});
+                          s.words(x + 60, 630, "Office");
+                      }
+                      for (const int x : {800, 1300})
+                          for (int i = 0; i < 200; ++i)
+                              s.fill({x + i, 605 + i / 2, x + i + 3, 611 + i / 2}, 20);
+                  },
+                  {{500, 600, 1800, 700}},
+                  {{480, 580, 1820, 720}}}};
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        Sheet sheet;
+        c.draw(sheet);
+        const std::vector<RECT> drawings = sheet.drawings();
+        REQUIRE(drawings.size() == c.within.size());
+        for (size_t i = 0; i < drawings.size(); ++i) {
+            CAPTURE(drawings[i].left);
+            CAPTURE(drawings[i].top);
+            CAPTURE(drawings[i].right);
+            CAPTURE(drawings[i].bottom);
+            CHECK(Contains(drawings[i], c.within[i]));
+            CHECK(Contains(c.around[i], drawings[i]));
+        }
+    }
+}
