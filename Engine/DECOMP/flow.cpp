@@ -106,6 +106,7 @@ void FindColumns(Context &c)
                                            AlleysAtFolds(c), AlleysBetweenEntries(c, c.contents)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
+    FindLists(c);
     for (const RECT &gutter : c.words.gutters())
         for (const RECT &part : WithoutTablesAcross(c, gutter))
             AddAlley(c.alleys, {part, c.words.height()});

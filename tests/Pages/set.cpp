@@ -32,6 +32,7 @@ const struct {
     {"cv-table.tif", 0.986, 18},
     {"data-units.tif", 0.976, 13},
     {"dictionary-two.tif", 0.995, 30},
+    {"directory.tif", 0.985, 23},
     {"form-boxes.tif", 0.941, 15},
     {"form-filled.tif", 0.985, 5},
     {"form-questions.tif", 0.977, 5},

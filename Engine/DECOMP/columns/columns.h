@@ -42,6 +42,10 @@ std::vector<Alley>
 AlleysBetweenBoxes(const Context &); // between the texts of a diagram, in boxes that ruling lines form
 std::vector<Alley> AlleysBetweenBoxes(const Context &, std::vector<RECT> boxes);
 
+// ---- lists_side_by_side.cpp ----
+// Of the same columns, as names, streets and telephone numbers: each is read across, and an alley parts it from the next.
+void FindLists(Context &);
+
 // ---- alleys_at_folds.cpp ----
 std::vector<Alley> AlleysAtFolds(const Context &); // of a leaflet
 // Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
@@ -135,6 +139,7 @@ bool AreFigures(const Context &, const Column &);
 // What the letters of a column tell without being read.
 struct LetterCount {
     int letters = 0, tall = 0; // as high as digits and capitals: all in numbers, a third to a half in words
+    int low = 0;               // a, c, e: none in numbers and capitals, also where print is so small that tall ones differ
     int names = 0;   // lines that begin with a tall one, as names and sentences do; text that goes on seldom does
     int numbers = 0; // lines of tall ones alone
     int colons = 0, hyphens = 0; // lines that end with one

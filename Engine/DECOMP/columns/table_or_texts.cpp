@@ -72,6 +72,8 @@ void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
         top = is_letter(r) ? std::min(top, int(r.top)) : top;
     count.letters += letters;
     count.tall += tall;
+    count.low += int(std::count_if(line.begin(), line.end(),
+                                   [&](const RECT &r) { return is_letter(r) && 100 * Height(r) < CAPITAL * tallest; }));
     count.names +=
         100 * Height(*first) >= CAPITAL * tallest && OFF_LINE * (first->top - top) <= tallest; // not "p" or "y"
     count.numbers += 100 * tall > NUMBERS * letters;
