@@ -6,6 +6,7 @@
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/slope.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "zovcore.h"
 
@@ -88,7 +89,7 @@ ZOVERR invert(CImage &image)
     }
 }
 
-ZOVERR straighten(CImage &image)
+ZOVERR straighten(CImage &image, const std::vector<ScanLine> &doubtful)
 {
     const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
     int32_t rotation = IMG_ROTATE_NO;
@@ -105,6 +106,8 @@ ZOVERR straighten(CImage &image)
     default:
         if (!ImageSkewDetect(&image, known_rotation(image), &slope))
             return failure();
+        if (ZOVERR code = ClearLevelStreaks(&image, slope, doubtful))
+            return code;
         return deskew(image, slope, -1);
     }
 }
@@ -114,13 +117,16 @@ ZOVERR prepare(CImage &image)
     if (image.BitsPerPixel() == 1)
         if (ZOVERR code = ImgFaxCorrection(image.Handle()))
             return code;
+    std::vector<ScanLine> doubtful;
+    if (ZOVERR code = ClearStreaks(&image, doubtful))
+        return code;
     if (!goes_on())
         return ZOV_STOPPED;
     if (ZOVERR code = invert(image))
         return code;
     if (!goes_on())
         return ZOV_STOPPED;
-    return straighten(image);
+    return straighten(image, doubtful);
 }
 
 } // namespace

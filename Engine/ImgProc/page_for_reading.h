@@ -2,6 +2,8 @@
 // them. Dark boxes have a header of their own: black_white/dark_boxes.h.
 #pragma once
 
+#include <vector>
+
 #include "img.h"
 
 // Pages whose print is hardly darker than their paper: small parts of them do not show it, so the whole page tells.
@@ -32,3 +34,18 @@ ZOVERR ClearDust(CImage *image);
 // Makes the strokes of a 1-bit page bolder that was scanned too light, so that their pieces meet again; other pages stay as they
 // are.
 ZOVERR ThickenThinStrokes(CImage *image);
+
+// A thin line exactly along the scan, or across it, in pixels: its places across, and how far it reaches.
+struct ScanLine {
+    bool lying; // from left to right
+    int first, end;
+    int from, to;
+
+    int length() const { return to - from; }
+};
+
+// Takes out the lines that dust in a scanner's feeder draws over a sheet, and mends the letters that they cut. Before a page is
+// turned: they are as straight as the scan. `doubtful` may be streaks, or rules.
+ZOVERR ClearStreaks(CImage *image, std::vector<ScanLine> &doubtful);
+// The same once the slope of the print is known: rules slope with it.
+ZOVERR ClearLevelStreaks(CImage *image, const POINT &slope, const std::vector<ScanLine> &doubtful);

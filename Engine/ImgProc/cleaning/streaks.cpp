@@ -1,0 +1,170 @@
+// Dust before the sensors of a feeder draws a thin line down every sheet, and layout takes it for a rule between columns.
+//
+// A streak runs through letters, or to the sheet's very edge, where no printer prints. What does neither is a streak when the
+// print slopes and the line does not. Paper with lines of its own has many of them.
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <iterator>
+
+#include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
+#include "IMG/shared_bitmap.h"
+#include "IMG/slope.h"
+#include "ImgProc/cleaning/line_strip.h"
+#include "ImgProc/cleaning/streak_mending.h"
+
+namespace {
+
+using Lines = std::vector<ScanLine>;
+
+Sheet sheet_of(const CImage &image, const BitmapView &pixels)
+{
+    return {pixels, image.BitsPerPixel(), {plausible_resolution(image.XRes()), plausible_resolution(image.YRes())}};
+}
+
+// Ink on both sides at once, in places no higher than letters: a dark bar is higher, and a ruling line that crosses goes on to the
+// sides.
+int letters_cut(const LineStrip &strip, const ScanLine &line)
+{
+    constexpr int PAPER = 128, HIGHEST = 6, NEXT = 20; // level; parts of an inch
+    const int left = strip.left(), right = strip.right(), reach = strip.reach();
+    int letters = 0, last = -strip.length(), height = 0;
+    for (int y = line.from; y < line.to; ++y) {
+        const uint8_t *const at = strip[y];
+        const int paper = std::max(*std::max_element(at + left - reach, at + left + 1),
+                                   *std::max_element(at + right, at + right + reach + 1));
+        if (paper >= PAPER && 4 * std::max(at[left], at[right]) < 3 * paper) {
+            ++height;
+            continue;
+        }
+        if (height > 1 && HIGHEST * height < strip.dpi() && NEXT * (y - last) > strip.dpi()) {
+            ++letters;
+            last = y;
+        }
+        height = 0;
+    }
+    return letters;
+}
+
+// Whether it is dark wherever it lies on paper, and that is much of its length.
+bool is_line(const LineStrip &strip, const ScanLine &line)
+{
+    int onPaper = 0, dark = 0;
+    for (int y = line.from; y < line.to; ++y)
+        if (strip.on_paper(y)) {
+            ++onPaper;
+            dark += strip.is_dark(y);
+        }
+    return (line.lying ? 4 : 2) * onPaper > line.length() && 10 * dark > 9 * onPaper;
+}
+
+// What went through a scanner is nowhere quite even. A drawn page is, and may have lines to its edges.
+bool was_scanned(const LineStrip &strip, const ScanLine &line)
+{
+    const int evenness = strip.is_grey() ? 2 : 50;
+    for (int x = strip.left() + 1; x < strip.right(); ++x) {
+        std::array<int, 256> count{};
+        int all = 0;
+        for (int y = line.from; y < line.to; ++y)
+            if (strip.on_paper(y)) {
+                ++count[strip[y][x]];
+                ++all;
+            }
+        if (evenness * (all - *std::max_element(count.begin(), count.end())) > all)
+            return true;
+    }
+    return false;
+}
+
+struct Verdict {
+    Lines cutting, reaching, others; // cut letters; reach the sheet's edge
+
+    void judge(const Sheet &sheet, const ScanLine &line)
+    {
+        const bool atStart = line.from == 0, atEnd = line.to == sheet.length(line.lying);
+        if (!LineStrip::fits(sheet, line) || (line.lying && !(atStart && atEnd)))
+            return;
+        const LineStrip strip(sheet, line, sheet.depth == 24 ? 1 : 0);
+        if (!is_line(strip, line))
+            return;
+        const bool atEdge = atStart || atEnd;
+        if (letters_cut(strip, line) >= (atEdge ? 2 : 4))
+            cutting.push_back(line);
+        else
+            (atEdge && was_scanned(strip, line) ? reaching : others).push_back(line);
+    }
+};
+
+void append(Lines &lines, const Lines &more) { lines.insert(lines.end(), more.begin(), more.end()); }
+
+Lines find_streaks(const Sheet &sheet, Lines &doubtful)
+{
+    constexpr size_t FEW = 3, MANY = 8;
+    std::array<Verdict, 2> verdicts;
+    size_t cutting = 0, reaching = 0;
+    for (const bool lying : {false, true}) {
+        for (const ScanLine &line : find_scan_lines(sheet, lying))
+            verdicts[lying].judge(sheet, line);
+        cutting += verdicts[lying].cutting.size();
+        reaching += verdicts[lying].reaching.size();
+    }
+    if (cutting + reaching > MANY)
+        return {};
+    const bool isGrid = !verdicts[0].reaching.empty() && !verdicts[1].reaching.empty();
+    Lines streaks;
+    for (const Verdict &verdict : verdicts) {
+        append(streaks, verdict.cutting);
+        if (!isGrid)
+            append(reaching > FEW ? doubtful : streaks, verdict.reaching);
+        append(doubtful, verdict.others);
+    }
+    return streaks;
+}
+
+void take_out(CImage &image, const Lines &streaks)
+{
+    CImage *const twin = image.GetBin();
+    if (streaks.empty() || (twin && twin->GetLockCounter() > 0))
+        return;
+    if (twin)
+        image.AttachBin(nullptr, 0, 0); // it has the streaks, too
+    check(own_pixels(image));
+    const LockedPixels pixels(&image);
+    const Sheet sheet = sheet_of(image, pixels);
+    for (const ScanLine &streak : streaks)
+        for (int colour = 0; colour < std::max(1, sheet.depth / 8); ++colour) {
+            LineStrip strip(sheet, streak, colour);
+            mend_streak(strip, streak);
+        }
+}
+
+} // namespace
+
+ZOVERR ClearStreaks(CImage *image, Lines &doubtful)
+{
+    return status_of([&] {
+        doubtful.clear();
+        if (image->BitsPerPixel() == 4 || image->IsPalette())
+            return;
+        Lines streaks;
+        {
+            const LockedPixels pixels(image);
+            streaks = find_streaks(sheet_of(*image, pixels), doubtful);
+        }
+        take_out(*image, streaks);
+    });
+}
+
+ZOVERR ClearLevelStreaks(CImage *image, const POINT &slope, const Lines &doubtful)
+{
+    constexpr int UNSURE = 1; // per mille, of a slope
+    constexpr int LEAST = 4;  // pixels by which a printed line would move to the side
+    return status_of([&] {
+        const int surely = std::abs(split_slope(slope).per_mille()) - UNSURE;
+        Lines streaks;
+        std::copy_if(doubtful.begin(), doubtful.end(), std::back_inserter(streaks),
+                     [=](const ScanLine &line) { return surely * line.length() > 1000 * LEAST; });
+        take_out(*image, streaks);
+    });
+}
