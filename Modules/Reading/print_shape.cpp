@@ -1,25 +1,40 @@
 #include "print_shape.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace reading {
 
+namespace {
+
+// Where so many even parts of a box's side begin, and the end of the last one.
+template <size_t COUNT>
+std::array<int, COUNT + 1> parts_of(int start, int size)
+{
+    std::array<int, COUNT + 1> edges;
+    for (size_t i = 0; i <= COUNT; ++i)
+        edges[i] = start + int(i) * size / int(COUNT);
+    return edges;
+}
+
+} // namespace
+
 PrintShape measure_shape(const Bitmap &page, const Box &box)
 {
-    constexpr int COLUMNS = PrintShape::COLUMNS, ROWS = PrintShape::ROWS;
+    constexpr size_t COLUMNS = PrintShape::COLUMNS, ROWS = PrintShape::ROWS;
+    const std::array columns = parts_of<COLUMNS>(box.left, box.width());
+    const std::array rows = parts_of<ROWS>(box.top, box.height());
     PrintShape shape{box, {}};
-    for (int row = 0; row < ROWS; ++row) {
-        const int top = box.top + row * box.height() / ROWS;
-        const int bottom = std::max(top + 1, box.top + (row + 1) * box.height() / ROWS);
-        for (int column = 0; column < COLUMNS; ++column) {
-            const int left = box.left + column * box.width() / COLUMNS;
-            const int right = std::max(left + 1, box.left + (column + 1) * box.width() / COLUMNS);
+    for (size_t row = 0; row < ROWS; ++row) {
+        const int top = rows[row], bottom = std::max(top + 1, rows[row + 1]);
+        for (size_t column = 0; column < COLUMNS; ++column) {
+            const int left = columns[column], right = std::max(left + 1, columns[column + 1]);
             int black = 0;
             for (int y = top; y < bottom; ++y)
                 for (int x = left; x < right; ++x)
                     black += page.is_black(x, y);
-            shape.parts[size_t(row * COLUMNS + column)] = uint8_t(255 * black / ((right - left) * (bottom - top)));
+            shape.parts[row * COLUMNS + column] = uint8_t(255 * black / ((right - left) * (bottom - top)));
         }
     }
     return shape;

@@ -171,14 +171,16 @@ private:
     // What dots lead to ends its line: an index, contents or prices in columns, however narrow the gutter is.
     bool between_leaders(const GapRun &run) const
     {
-        int before = 0, behind = 0;
+        ptrdiff_t notBefore = 0, notBehind = 0;
         for (const size_t g : run.gaps) {
             const PageWords::Line left = words_.line_before(gaps_[g].before, ends_);
             const PageWords::Line right = words_.line_behind(gaps_[g].behind, ends_);
-            before += left.beyond >= 0 && are_led(words_[left.beyond].rect, left.rect);
-            behind += right.beyond >= 0 && are_led(right.rect, words_[right.beyond].rect);
+            notBefore += left.beyond < 0 || !are_led(words_[left.beyond].rect, left.rect);
+            notBehind += right.beyond < 0 || !are_led(right.rect, words_[right.beyond].rect);
+            if (2 * std::max(notBefore, notBehind) > std::ssize(run.gaps))
+                return false;
         }
-        return 2 * std::min(before, behind) >= std::ssize(run.gaps);
+        return true;
     }
 
     bool are_led(const RECT &left, const RECT &right) const

@@ -523,25 +523,15 @@ bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titl
     return isCluttered && 4 * rest.print.count() >= ground.print.count() && lines_on(rest, resolution).inLines == 0;
 }
 
-// The greys that the dots of a black-and-white page stand for, if there are photographs on it. Null for none.
-std::unique_ptr<CImage> greys_of_dots(CImage *page)
+// As the dots of a black-and-white page show them. Each is a grey of the page made small.
+bool has_photograph(CImage *page)
 {
-    constexpr int GREYS_PER_INCH = 75, PIXELS_PER_SPREAD = 300; // finer dots come to a grey
+    constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
     const int dots = std::max(1, page->YRes() / GREYS_PER_INCH);
     const SIZE size = {page->Width() / dots, page->Height() / dots};
     CImage smaller;
-    if (size.cx == 0 || size.cy == 0 || !smaller.GetImageArea(page, nullptr, &size, IMG_STRETCH_GRAY) ||
-        !PageLevels(&smaller).has_photograph())
-        return nullptr;
-    const LockedPixels from(page);
-    const std::vector<uint8_t> shares = blur(from, page->Bounds(), double(page->XRes()) / PIXELS_PER_SPREAD);
-    std::unique_ptr<CImage> grey(check(ImageNew()));
-    check(grey->Create(page->Size(), page->Resolution(), 8));
-    const LockedPixels to(grey.get());
-    for (int y = 0; y < to.height; ++y)
-        std::transform(shares.data() + size_t(y) * size_t(to.width), shares.data() + size_t(y + 1) * size_t(to.width),
-                       to.line(y), [](uint8_t share) { return uint8_t(255 - 255 * share / LEVELS); });
-    return grey;
+    return size.cx && size.cy && smaller.GetImageArea(page, nullptr, &size, IMG_STRETCH_GRAY) &&
+           PageLevels(&smaller).has_photograph();
 }
 
 } // namespace
@@ -551,11 +541,10 @@ DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
     const bool isGrey = source && source->BitsPerPixel() >= 8;
     grounds_ = all_grounds({page, isGrey ? source : nullptr, enhancement});
     if (!isGrey) {
-        if (const std::unique_ptr<CImage> greys = greys_of_dots(source ? source : page))
-            add_light_titles(find_light_titles(greys.get(), page->Size(), IMG_RESENH_NO, 255), page,
-                             [&](const DarkGround &title) {
-                                 return is_small_print(title, page->YRes()) || shows_print(page, title);
-                             });
+        if (CImage *const dots = source ? source : page; has_photograph(dots))
+            add_light_titles(find_light_titles_in_dots(dots, page->Size()), page, [&](const DarkGround &title) {
+                return is_small_print(title, page->YRes()) || shows_print(page, title);
+            });
         add_titles(page, page);
         return;
     }

@@ -2,26 +2,16 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "IMG/grey.h"
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/line_counts.h"
+#include "bit_words.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 
 namespace {
-
-// One byte for each bit of a byte, the leftmost pixel in the first one.
-constexpr std::array<uint64_t, 256> spread_bits()
-{
-    std::array<uint64_t, 256> table{};
-    for (int byte = 0; byte < 256; ++byte)
-        for (int bit = 0; bit < 8; ++bit)
-            table[byte] |= uint64_t(byte >> (7 - bit) & 1) << (8 * bit);
-    return table;
-}
-
-constexpr std::array<uint64_t, 256> BIT_BYTES = spread_bits();
 
 RECT area_of(CImage *image, const RECT *rect)
 {
@@ -63,25 +53,28 @@ ZOVERR ImageLineHist(CImage *image, const RECT *rect, uint16_t *counts)
     });
 }
 
-// Eight columns are counted in the bytes of one word, which is emptied before a byte can overflow.
+// The counts of 64 columns lie across some words, one for each binary digit, so that a row is added to all of them at once.
 ZOVERR ImageRowHist(CImage *image, const RECT *rect, uint16_t *counts)
 {
     return status_of([&] {
         const RECT area = area_of(image, rect);
         const LockedPixels pixels(image);
-        const int firstByte = area.left / 8, bytes = (area.right + 7) / 8 - firstByte;
-        std::vector<uint64_t> columns(bytes);
-        std::vector<uint16_t> sums(size_t(bytes) * 8);
-        for (int y = area.top; y < area.bottom;) {
-            for (const int end = std::min(y + 255, area.bottom); y < end; ++y) {
-                const uint8_t *line = pixels.line(y) + firstByte;
-                for (int i = 0; i < bytes; ++i)
-                    columns[i] += BIT_BYTES[line[i]];
+        for (int left = area.left; left < area.right; left = left / 64 * 64 + 64) {
+            const int word = left / 64 * 64, right = std::min(word + 64, int(area.right));
+            const uint64_t within = first_bits(right - word) & ~first_bits(left - word);
+            const int bytes = std::min(8, int(pixels.stride) - word / 8);
+            std::array<uint64_t, 16> digits{};
+            const uint8_t *line = pixels.line(area.top) + word / 8;
+            for (int y = area.top; y < area.bottom; ++y, line += pixels.stride) {
+                uint64_t carry = (bytes == 8 ? load_word(line) : load_word(line, bytes)) & within;
+                for (size_t digit = 0; carry && digit < digits.size(); ++digit)
+                    carry &= std::exchange(digits[digit], digits[digit] ^ carry);
             }
-            for (size_t i = 0; i < sums.size(); ++i)
-                sums[i] += uint16_t(columns[i / 8] >> (i % 8 * 8) & 255);
-            std::fill(columns.begin(), columns.end(), 0);
+            std::fill(counts + (left - area.left), counts + (right - area.left), uint16_t{0});
+            for (size_t digit = 0; digit < digits.size(); ++digit)
+                if (digits[digit])
+                    for (int x = left; x < right; ++x)
+                        counts[x - area.left] |= uint16_t((digits[digit] >> (63 - (x - word)) & 1) << digit);
         }
-        std::copy_n(sums.begin() + area.left % 8, area.right - area.left, counts);
     });
 }

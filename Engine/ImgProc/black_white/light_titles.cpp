@@ -13,6 +13,7 @@
 #include "IMG/answers.h"
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/print_lines.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
@@ -20,11 +21,11 @@
 
 namespace {
 
-constexpr int LEVELS[] = {97, 94, 90, 85, 79, 70, 60, 48}; // hundredths of white, the highest first
-constexpr size_t HIGHEST_CUTS = 3;                         // where next to nothing but print is light
-constexpr size_t BLACK_CUT = 5;                            // where black print is dark, and most shades are not
-constexpr int FEWEST_LETTERS = 6;                          // of a text
-constexpr int LOWEST_LETTER = 30;                          // a thirtieth of an inch
+constexpr int CUT_LEVELS[] = {97, 94, 90, 85, 79, 70, 60, 48}; // hundredths of white, the highest first
+constexpr size_t HIGHEST_CUTS = 3;                             // where next to nothing but print is light
+constexpr size_t BLACK_CUT = 5;                                // where black print is dark, and most shades are not
+constexpr int FEWEST_LETTERS = 6;                              // of a text
+constexpr int LOWEST_LETTER = 30;                              // a thirtieth of an inch
 
 // All that is darker than the level becomes black.
 std::unique_ptr<CImage> cut_at(CImage *grey, int level, int32_t enhancement)
@@ -126,18 +127,18 @@ RECT kept_from(RECT around, const RECT &text, const RECT &other)
 
 class LightLetters {
 public:
-    LightLetters(CImage *grey, int white) : resolution_(grey->YRes())
+    LightLetters(CImage *grey, int white) : bands_(size_t(grey->Height() / BAND + 1)), resolution_(grey->YRes())
     {
         std::vector<std::unique_ptr<CImage>> pages;
-        for (const int level : LEVELS)
+        for (const int level : CUT_LEVELS)
             pages.push_back(cut_at(grey, white * level / 100, IMG_RESENH_NO));
         const std::vector<RECT> areas = dark_areas(pages[HIGHEST_CUTS - 1].get());
         for (std::unique_ptr<CImage> &page : pages)
             cuts_.emplace_back(std::move(page), areas);
         for (size_t i = cuts_.size() - 1; i > 0; --i)
             for (const RECT &shape : cuts_[i - 1].shapes())
-                if (const RECT *same = cuts_[i].find(shape); same && !is_known(shape, LEVELS[i - 1]))
-                    shapes_.push_back({*same, LEVELS[i], LEVELS[i - 1]});
+                if (const RECT *same = cuts_[i].find(shape); same && !is_known(shape, CUT_LEVELS[i - 1]))
+                    add({*same, CUT_LEVELS[i], CUT_LEVELS[i - 1]});
     }
 
     std::vector<Title> titles()
@@ -203,16 +204,24 @@ private:
         return 100 * (black_pixels(page, box) - black_pixels(page, text)) > LEAST * (Area(box) - Area(text));
     }
 
+    void add(const Shape &shape)
+    {
+        for (int band = shape.box.top / BAND; band <= (shape.box.bottom - 1) / BAND; ++band)
+            bands_[size_t(band)].push_back(shapes_.size());
+        shapes_.push_back(shape);
+    }
+
     // What was found at a lower level may go up to this one.
     bool is_known(const RECT &shape, int level)
     {
         bool known = false;
-        for (Shape &other : shapes_)
-            if (Overlap(other.box, shape)) {
-                known = true;
-                if (Contains(other.box, shape) && 2 * Height(shape) > Height(other.box))
-                    other.highest = std::max(other.highest, level);
-            }
+        for (int band = shape.top / BAND; band <= (shape.bottom - 1) / BAND; ++band)
+            for (const size_t i : bands_[size_t(band)])
+                if (Shape &other = shapes_[i]; Overlap(other.box, shape)) {
+                    known = true;
+                    if (Contains(other.box, shape) && 2 * Height(shape) > Height(other.box))
+                        other.highest = std::max(other.highest, level);
+                }
         return known;
     }
 
@@ -256,8 +265,8 @@ private:
             for (const RECT &shape : cuts_[i].shapes())
                 if (is_letter(shape) &&
                     std::any_of(lines.begin(), lines.end(), [&](const RECT &line) { return stands_on(line, shape); }) &&
-                    !is_known(shape, LEVELS[i]))
-                    shapes_.push_back({shape, LEVELS[i], LEVELS[i]});
+                    !is_known(shape, CUT_LEVELS[i]))
+                    add({shape, CUT_LEVELS[i], CUT_LEVELS[i]});
     }
 
     void fill_gaps(const RECT &line)
@@ -276,12 +285,15 @@ private:
                 continue;
             for (const RECT &piece : light_shapes(cuts_[0].page(), gap))
                 if (2 * Height(piece) > Height(line))
-                    shapes_.push_back({piece, LEVELS[0], LEVELS[0]});
+                    add({piece, CUT_LEVELS[0], CUT_LEVELS[0]});
         }
     }
 
+    static constexpr int BAND = 32; // pixels
+
     std::vector<Cut> cuts_;
     std::vector<Shape> shapes_;
+    std::vector<std::vector<size_t>> bands_; // of the page, with their shapes: a photograph has thousands
     const int resolution_;
 };
 
@@ -308,13 +320,38 @@ void soften(CImage *grey)
     }
 }
 
+using ImagePointer = std::unique_ptr<CImage>;
+
 // The page that was cut into black and white, and how it was made.
 struct Page {
     CImage *source;
     SIZE size; // of its black-and-white image
     int32_t enhancement;
     int white;
+    ImagePointer (*greys)(CImage *source, const RECT &part);
 };
+
+ImagePointer greys_of_scan(CImage *source, const RECT &part)
+{
+    ImagePointer greys(check(ImageNew()));
+    check(greys->ConvertImageArea(source, 8, &part));
+    return greys;
+}
+
+// On a black-and-white page, how far a dot spreads its grey.
+double spread_of_dots(const CImage &page) { return page.XRes() / 300.0; }
+
+ImagePointer greys_of_dots(CImage *source, const RECT &part)
+{
+    ImagePointer greys(check(ImageNew()));
+    check(greys->Create({Width(part), Height(part)}, source->Resolution(), 8));
+    const std::vector<uint8_t> ink = blur(LockedPixels(source), part, spread_of_dots(*source));
+    const LockedPixels to(greys.get());
+    for (int y = 0; y < to.height; ++y)
+        std::transform(ink.data() + size_t(y) * size_t(to.width), ink.data() + size_t(y + 1) * size_t(to.width),
+                       to.line(y), [](uint8_t share) { return uint8_t(255 - 255u * share / unsigned(LEVELS)); });
+    return greys;
+}
 
 // The source is so many times larger than the one on which the title was found.
 DarkGround ground_of(const Title &title, const Page &page, int larger)
@@ -336,8 +373,7 @@ DarkGround ground_of(const Title &title, const Page &page, int larger)
                           on_page(r.bottom) - corner.y},
                          {0, 0, size.cx, size.cy});
     };
-    const std::unique_ptr<CImage> source(check(ImageNew()));
-    check(source->ConvertImageArea(page.source, 8, &part));
+    const ImagePointer source = page.greys(page.source, part);
     soften(source.get());
     std::map<int, BitPlane> levels; // and the boxes of what is cut at each
     for (const Shape &shape : title.shapes)
@@ -360,18 +396,39 @@ DarkGround ground_of(const Title &title, const Page &page, int larger)
     return ground;
 }
 
+// Half as many dots per inch show letters well enough.
+int times_smaller(const CImage &source)
+{
+    constexpr int FINE = 250; // dots per inch
+    return source.YRes() >= FINE ? 2 : 1;
+}
+
+ImagePointer made_smaller(CImage *source)
+{
+    const int times = times_smaller(*source);
+    const SIZE size = {source->Width() / times, source->Height() / times};
+    ImagePointer smaller(check(ImageNew()));
+    check(smaller->GetImageArea(source, nullptr, &size, IMG_STRETCH_GRAY));
+    return greys_of_scan(smaller.get(), smaller->Bounds());
+}
+
+std::vector<DarkGround> titles_on(CImage *smaller, const Page &page)
+{
+    std::vector<DarkGround> found;
+    for (const Title &title : LightLetters(smaller, page.white).titles())
+        found.push_back(ground_of(title, page, times_smaller(*page.source)));
+    return found;
+}
+
 } // namespace
 
 std::vector<DarkGround> find_light_titles(CImage *source, SIZE page, int32_t enhancement, int white)
 {
-    constexpr int FINE = 250; // dots per inch: half as many show letters well enough
-    const int larger = source->YRes() >= FINE ? 2 : 1;
-    const SIZE size = {source->Width() / larger, source->Height() / larger};
-    const std::unique_ptr<CImage> smaller(check(ImageNew())), grey(check(ImageNew()));
-    check(smaller->GetImageArea(source, nullptr, &size, IMG_STRETCH_GRAY));
-    check(grey->ConvertImageArea(smaller.get(), 8, nullptr));
-    std::vector<DarkGround> found;
-    for (const Title &title : LightLetters(grey.get(), white).titles())
-        found.push_back(ground_of(title, {source, page, enhancement, white}, larger));
-    return found;
+    return titles_on(made_smaller(source).get(), {source, page, enhancement, white, greys_of_scan});
+}
+
+std::vector<DarkGround> find_light_titles_in_dots(CImage *source, SIZE page)
+{
+    const ImagePointer smaller = made_smaller(greys_of_dots(source, source->Bounds()).get());
+    return titles_on(smaller.get(), {source, page, IMG_RESENH_NO, 255, greys_of_dots});
 }
