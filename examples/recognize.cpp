@@ -202,14 +202,14 @@ ZOVERR read_text(HIMG image, ZOVERR located, const char *resultFile)
     return written != ZOV_OK ? written : code;
 }
 
-// Loading answers success though lines are lost within a page, as every fax loses some. A hundredth of the page is as high
-// as a line of text.
+// Loading answers success though lines are lost within a page, as every fax loses some. Letters can still be read where no
+// more are missing than a fiftieth of an inch.
 bool lost_text(HIMG image)
 {
     int32_t lostLines = 0;
     IMG_INFO page{};
     ZovGetImgInfo(image, &page);
-    return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.height / 100;
+    return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && lostLines > page.yres / 50;
 }
 
 // What is kept until the document is written.

@@ -28,16 +28,8 @@ ZOVERR make(std::unique_ptr<Coder> &coder, Arguments &&...arguments) noexcept
 ZOVERR CG3G4::DecodeInit(CODEC_READ read, void *context, int32_t width, int32_t compression, int32_t options,
                          int32_t fillOrder, int32_t)
 {
-    FaxDecoder::Coding coding;
+    FaxDecoder::Coding coding = tiff_coding(compression, options);
     coding.lowFirst = !(fillOrder & 1);
-    if (compression == 2) {
-        coding.wholeBytes = true;
-    } else if (compression == 3) {
-        coding.lineEnds = true;
-        coding.twoDimensional = coding.lineKinds = options & 1;
-    } else {
-        coding.twoDimensional = coding.pageEnd = true;
-    }
     if (!read || width <= 0 || width > WIDEST_LINE)
         return ZOV_PARAMETER;
     return make(decoder_, read, context, width, coding);

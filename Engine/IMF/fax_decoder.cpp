@@ -39,7 +39,7 @@ ZOVERR FaxDecoder::line(uint8_t *out)
         return ZOV_IMG_NOTHING_FOUND;
     if (input_.overrun(input_.window))
         return ZOV_IMF_READ;
-    if (outcome == Good) {
+    if (outcome == Good && (!coding_.exact || is_exact())) {
         badLines_ = 0;
         std::memcpy(out, pixels_.data(), bytes);
         return ZOV_OK;
@@ -60,6 +60,7 @@ FaxDecoder::Outcome FaxDecoder::read_line()
     if (const Outcome outcome = read_marks(oneDimensional); outcome != Good)
         return outcome;
     line_.count = 0;
+    isTooLong_ = false;
     Window w = input_.window;
     Outcome outcome;
     int32_t x = -1;
@@ -70,6 +71,16 @@ FaxDecoder::Outcome FaxDecoder::read_line()
         w.drop_to_byte();
     input_.window = w;
     return outcome;
+}
+
+// Runs of another width are no damage: then no line is exact.
+bool FaxDecoder::is_exact()
+{
+    if (isTooLong_)
+        return !hasExactLines_;
+    hasExactLines_ = true;
+    input_.fill(input_.window);
+    return !marked_ || !coding_.lineEnds || input_.window.zeros() >= LINE_END_ZEROS;
 }
 
 // Line ends before a line, and in two dimensions the bit behind them that tells how the line is coded. Fill bits make a
@@ -177,6 +188,7 @@ FaxDecoder::Outcome FaxDecoder::read_runs(Window &window, int32_t &position)
     window = w;
     position = x;
     line_.count = int32_t(here - line_.at);
+    isTooLong_ = x > width_;
     if (outcome == Good)
         finish_line();
     return outcome;
@@ -276,8 +288,10 @@ FaxDecoder::Outcome FaxDecoder::read_other_mode(Window &w, int32_t x)
     if (coding_.lineEnds)
         return Bad; // with the bits left for the search for the next line
     const int32_t zeros = skip_zeros(w);
+    const bool isMark =
+        zeros >= LINE_END_ZEROS && (zeros < LINE_END_ZEROS + 8 || input_.overrun(w)); // from any bit of a byte
     w.drop(1);
-    return zeros >= LINE_END_ZEROS && x < 0 ? PageEnd : Bad;
+    return isMark && x < 0 ? PageEnd : Bad;
 }
 
 // Pixels in groups: up to four white ones and a black one, or five white ones. A last group of up to four white pixels
@@ -352,4 +366,18 @@ void FaxDecoder::paint(const FaxChanges &line)
     }
     for (; word <= end; pixels = 0)
         *word++ = first_bit_highest(pixels);
+}
+
+FaxDecoder::Coding tiff_coding(int32_t compression, int32_t options)
+{
+    FaxDecoder::Coding coding;
+    if (compression == 2) {
+        coding.wholeBytes = true;
+    } else if (compression == 3) {
+        coding.lineEnds = true;
+        coding.twoDimensional = coding.lineKinds = options & 1;
+    } else {
+        coding.twoDimensional = coding.pageEnd = true;
+    }
+    return coding;
 }

@@ -23,6 +23,7 @@ public:
         bool wholeBytes = false; // every line begins at a byte
         bool lowFirst = false;   // the lowest bit of a byte comes first
         int tolerated = 0;       // bad lines in a row that are no failure
+        bool exact = false;      // a line that is too long, or goes on where it is full, is a bad one
     };
 
     FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding);
@@ -36,6 +37,7 @@ private:
     enum Outcome { Good, Bad, PageEnd, OtherMode };
 
     Outcome read_line();
+    bool is_exact();
     Outcome read_marks(bool &oneDimensional);
     // These go on behind pixel x, -1 at the beginning of a line.
     Outcome read_runs(Window &w, int32_t &x);
@@ -51,9 +53,13 @@ private:
     const int32_t width_;
     const Coding coding_;
     FaxChanges line_, above_;
-    std::vector<uint64_t> pixels_;          // of the last good line
-    int badLines_ = 0;                      // in a row
+    std::vector<uint64_t> pixels_; // of the last good line
+    int badLines_ = 0;             // in a row
+    bool isTooLong_ = false, hasExactLines_ = false;
     bool marked_ = false;                   // the data has line ends
     bool pixelMode_ = false;                // the stream holds pixels as they are
     int32_t whiteLeft_ = 0, blackLeft_ = 0; // of a group of such pixels that began in the line before
 };
+
+// Of a TIFF file: its tags Compression and T4Options.
+FaxDecoder::Coding tiff_coding(int32_t compression, int32_t options);

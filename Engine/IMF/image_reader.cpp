@@ -94,7 +94,8 @@ ZOVERR ImageReader::line(uint8_t *out)
         code = thrown;
     }
     const size_t bytes = size_t(page_.lineBytes);
-    lostLines_ += !good && !code && !dataEnded_;
+    hasLostLine_ = !good && !code && !dataEnded_;
+    lostLines_ += hasLostLine_ || (dataEnded_ && lostLines_ > 0); // a page that only ends early has lost nothing
     if (!good && !code && turn_.is_taken())
         code = ZOV_IMF_LINE; // hosts of this mode want to hear of every damaged line
     if (!good) {

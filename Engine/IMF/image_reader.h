@@ -53,7 +53,8 @@ public:
 
     // Always writes page().lineBytes. 521 and other failures: the line, and what follows, is lost.
     ZOVERR line(uint8_t *out);
-    int32_t lost_lines() const { return lostLines_; } // of this page, in data that went on behind them
+    int32_t lost_lines() const { return lostLines_; }   // of this page, in data that went on behind them
+    bool has_lost_line() const { return hasLostLine_; } // the last one, which is white
     void seek_to_line(int32_t line);
 
 protected:
@@ -64,6 +65,9 @@ protected:
     // False for a line that is damaged while the rest may be good. Throws when nothing more can be read.
     virtual bool read_line(uint8_t *out) = 0;
 
+    // Lines that were handed out, and cannot be right.
+    void lose(int32_t lines) { lostLines_ += lines; }
+
     const Turn turn_;
     ByteFile file_;
     bool dataEnded_ = false; // set by readers whose data may end before the page does
@@ -73,6 +77,7 @@ private:
     int32_t pages_ = -1, number_ = -1;
     Page page_;
     int32_t line_ = 0, lostLines_ = 0;
+    bool hasLostLine_ = false;
 };
 
 // type: a code of tagIMF_FILETYPE, or FT_DETECT.

@@ -45,6 +45,29 @@ private:
     void *handle_ = nullptr;
 };
 
+// A few lost lines would cut all letters of a line in two. With the line above in their place these can still be read, and
+// nothing is lost.
+class NarrowGaps {
+public:
+    explicit NarrowGaps(int32_t resolution) : most_(resolution / GAPS_PER_INCH) {}
+
+    // Whether the line above stands for this one.
+    bool bridge(bool isLost)
+    {
+        if (!isLost && gap_ <= most_)
+            bridged_ += gap_;
+        gap_ = isLost ? gap_ + 1 : 0;
+        return isLost && gap_ <= most_;
+    }
+    int32_t bridged() const { return bridged_; }
+
+private:
+    static constexpr int32_t GAPS_PER_INCH = 50;
+
+    const int32_t most_;
+    int32_t gap_ = 0, bridged_ = 0;
+};
+
 void refuse_lzw(const Page &page)
 {
     if (uses_lzw(page.format) && !imf::lzwAllowed)
@@ -53,25 +76,29 @@ void refuse_lzw(const Page &page)
 
 } // namespace
 
-// A damaged page is handed out too, its lost lines white, with the first failure. Single lines between good ones are none,
-// as every fax loses some: the last error tells how many.
+// A damaged page is handed out too, its lost lines white, with the first failure. Lines between good ones are none, as every
+// fax loses some: the last error tells how many.
 ZOVERR load_page(ImageReader &reader, int32_t number, HIMG &image)
 {
     const Page &page = reader.start_whole_page(number);
     refuse_lzw(page);
     Converter converter(page, {page.width, page.height});
-    std::vector<uint8_t> line(size_t(page.bytesPerLine) + 8);
+    NarrowGaps gaps(page.yres);
+    std::vector<uint8_t> line(size_t(page.bytesPerLine) + 8), above = line;
     ZOVERR failure = ZOV_OK;
     for (int32_t y = 0; y < page.lines; ++y) {
         const ZOVERR code = reader.line(line.data());
         if (code && page.drawn)
             throw tagZOVERR(code);
         failure = failure ? failure : code;
-        converter.line(line.data());
+        const bool isBridged = gaps.bridge(reader.has_lost_line()) && y > 0;
+        if (!isBridged)
+            std::swap(line, above);
+        converter.line(above.data());
     }
     image = converter.finish();
-    if (!failure && reader.lost_lines())
-        ZovSetError(ZOV_IMF_LINE, reader.lost_lines(), "");
+    if (const int32_t lost = reader.lost_lines() - gaps.bridged(); !failure && lost > 0)
+        ZovSetError(ZOV_IMF_LINE, lost, "");
     return failure;
 }
 

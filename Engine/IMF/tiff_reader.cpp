@@ -100,11 +100,12 @@ void TiffReader::start_decoder()
     switch (tiff.format()) {
     case FF_TIFHU:
     case FF_TIFG31:
-    case FF_TIFG4:
-        fax_ = std::make_unique<CG3G4>();
-        check_code(
-            fax_->DecodeInit(BlockInput::pull, &input_, tiff.width, tiff.compression, int32_t(tiff.t4Options), 1, 0));
+    case FF_TIFG4: {
+        FaxDecoder::Coding coding = tiff_coding(tiff.compression, int32_t(tiff.t4Options));
+        coding.exact = true;
+        fax_ = std::make_unique<FaxDecoder>(BlockInput::pull, &input_, tiff.width, coding);
         break;
+    }
     case FF_TIFPB: packBits_ = std::make_unique<PackBitsDecoder>(BlockInput::pull, &input_, false); break;
     case FF_TIFLZW: lzw_ = std::make_unique<LzwDecoder>(BlockInput::pull, &input_, LzwForm::Tiff, 8); break;
     default: break;
@@ -121,8 +122,9 @@ void TiffReader::start_strip()
     if (tiff.strips.size() == 1) // its length is often wrong, and not needed
         strip.size = file_.limit() - strip.offset;
     input_.start(strip.offset, strip.size, tiff.fillOrder == 2);
+    badLines_ = goodSinceBad_ = 0;
     if (fax_)
-        fax_->Reset();
+        fax_->restart();
     if (packBits_)
         packBits_->restart();
     if (lzw_)
@@ -160,8 +162,10 @@ bool TiffReader::read_line(uint8_t *out)
 bool TiffReader::decode(uint8_t *out)
 {
     if (fax_) {
-        const ZOVERR code = fax_->DecodeBuffer(out);
+        const ZOVERR code = fax_->line(out);
         dataEnded_ = code == ZOV_IMG_NOTHING_FOUND;
+        if (tiff_->format() == FF_TIFG4 && !dataEnded_)
+            judge_followers(code == ZOV_OK);
         return code == ZOV_OK;
     }
     if (packBits_)
@@ -171,6 +175,18 @@ bool TiffReader::decode(uint8_t *out)
     if (input_.read(out, lineBytes_) != lineBytes_)
         throw ZOV_IMF_READ;
     return true;
+}
+
+// Group 4 tells each line by the one above. A single bad line may be its writer's fault; with the second it is certain that
+// the data is damaged, and that no line behind the first is what it was.
+void TiffReader::judge_followers(bool good)
+{
+    if (!good && ++badLines_ == 2)
+        lose(goodSinceBad_);
+    else if (good && badLines_ == 1)
+        ++goodSinceBad_;
+    else if (good && badLines_ > 1)
+        lose(1);
 }
 
 // Each byte was stored as its distance from the same colour of the pixel before.

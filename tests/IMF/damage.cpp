@@ -109,6 +109,40 @@ TEST_CASE("A damaged page gives what is left of it")
     }
 }
 
+TEST_CASE("A few lost lines of a fax cut no letter in two, and lines that were told by lost ones are told as lost")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    const Picture original = drawn(Kind::Print, 800, 400);
+    const auto white_rows = [](const Picture &picture) {
+        int white = 0;
+        for (int y = 0; y < picture.height; ++y) {
+            const auto row = picture.samples.begin() + ptrdiff_t(y) * picture.width;
+            white += std::all_of(row, row + picture.width, [](uint8_t sample) { return sample == 255; });
+        }
+        return white;
+    };
+    for (const int format : {FF_TIFG31, FF_TIFG4}) {
+        CAPTURE(format);
+        REQUIRE(ImfSave(path.c_str(), format, image_of(original, 1).get(), 0) == ZOV_OK);
+        Bytes bytes = read_file(path);
+        std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 3, uint8_t(0));
+        write_file(path, bytes);
+        Image loaded;
+        ZovSetError(ZOV_OK, 0, "");
+        CHECK(load(path, loaded) == ZOV_OK);
+        REQUIRE(loaded);
+        const Picture picture = picture_of(loaded.get());
+        int32_t told = 0;
+        if (format != FF_TIFG4) {
+            CHECK(white_rows(picture) <= white_rows(original));
+        } else {
+            CHECK(ZovGetLastError(&told, nullptr, 0) == ZOV_IMF_LINE);
+            CHECK(told >= lost_rows(picture, original));
+        }
+    }
+}
+
 TEST_CASE("A JPEG file that breaks off is told, one that only lacks its end marker is whole")
 {
     const Folder folder;
