@@ -60,6 +60,7 @@ constexpr SettingName SENSITIVITIES[] = {{0, "Normal"}, {1, "Low"}, {2, "Lower"}
 constexpr SettingName ASIAN_NAMES[] = {
     {0, "Japanese"}, {1, "Chinese Simplified"}, {2, "Chinese Traditional"}, {3, "Korean"}};
 constexpr SettingName ASIAN_FORMATS[] = {{0, "Text"}, {1, "XML"}, {2, "RTF"}};
+// "Fromat" has to stay: saved settings spell it so, and with another word they would not be read.
 constexpr SettingName OUTPUT_LEVELS[] = {{0, "Full Format"}, {1, "Part Format"}, {2, "Drop Fromat"}, {3, "MBT"}};
 constexpr SettingName SOURCES[] = {{0, "No"}, {1, "Auto"}, {2, "Predefined"}};
 constexpr SettingName PAPERS[] = {{0, "A4"},      {1, "A0"},     {2, "A1"},         {3, "A2"},
