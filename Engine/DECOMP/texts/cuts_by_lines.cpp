@@ -364,7 +364,7 @@ void cut_all(Context &c)
     }
 }
 
-void cut_irregular_blocks(Context &c)
+void CutIrregularBlocks(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i) {
         stop_point();
@@ -372,20 +372,25 @@ void cut_irregular_blocks(Context &c)
     }
 }
 
+void CutAtWideGaps(Context &c) { cut_all<&Cutter::cut_at_wide_gap>(c); }
+void CutOffTopLines(Context &c) { cut_all<&Cutter::cut_off_top_lines>(c); }
+void CutOffBottomLines(Context &c) { cut_all<&Cutter::cut_off_bottom_lines>(c); }
+void CutAtOverlappingLines(Context &c) { cut_all<&Cutter::cut_at_overlapping_line>(c); }
+
 struct Step {
     const char *name;
     void (*run)(Context &);
 };
 constexpr Step STEPS[] = {
-    {"FitEdgeBlocks", FitEdgeBlocks},
-    {"CutIrregularBlocks", cut_irregular_blocks},
-    {"CutAtWideGaps", cut_all<&Cutter::cut_at_wide_gap>},
-    {"CutOffTopLines", cut_all<&Cutter::cut_off_top_lines>},
-    {"CutOffBottomLines", cut_all<&Cutter::cut_off_bottom_lines>},
-    {"CutAtOverlappingLines", cut_all<&Cutter::cut_at_overlapping_line>},
-    {"MergeSideBySide", MergeSideBySide},
-    {"MergeBesidePictures", MergeBesidePictures},
-    {"MergeHeadings", MergeHeadings},
+    STEP(FitEdgeBlocks),      // they end where their text ends
+    STEP(CutIrregularBlocks), // tables, lists and forms, from the text above and below
+    STEP(CutAtWideGaps),      // between the lines of regular text
+    STEP(CutOffTopLines),     // that stand further apart
+    STEP(CutOffBottomLines),
+    STEP(CutAtOverlappingLines), // which other blocks reach
+    STEP(MergeSideBySide),       // pieces of one headline
+    STEP(MergeBesidePictures),   // the same where a piece was taken for a picture
+    STEP(MergeHeadings),         // of several lines
 };
 
 } // namespace
