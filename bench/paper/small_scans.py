@@ -91,3 +91,10 @@ def needles(pdf):
                 dots[row::5, column::6] = levels
     paper = Image.fromarray(255 - 255 * dots).filter(ImageFilter.GaussianBlur(1.2))
     return scan.black_and_white(paper.resize([round(side * 300 / 720) for side in paper.size], Image.BOX), 150), (300, 300)
+
+
+@look
+def needles_on_side(pdf):
+    """Wide lists are often fed so."""
+    page, dpi = needles(pdf)
+    return page.transpose(Image.Transpose.ROTATE_90), dpi

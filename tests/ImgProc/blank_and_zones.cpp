@@ -124,11 +124,11 @@ TEST_CASE("paper without print is blank, and a word makes a page")
     CHECK(empty == 1);
 }
 
-TEST_CASE("scanned pages are not blank" * doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
+TEST_CASE("scanned pages are not blank")
 {
-    for (const auto &entry : std::filesystem::directory_iterator(QV_SHARED_PAGES)) {
+    for (const auto &entry : std::filesystem::directory_iterator(QV_PAGES)) {
         const std::string name = entry.path(), end = entry.path().extension();
-        if (end != ".tif" && end != ".png" && end != ".jpg")
+        if (end != ".tif" && end != ".png")
             continue;
         HIMG page = nullptr;
         REQUIRE(ImfLoadPage(name.c_str(), 0, &page) == ZOV_OK);

@@ -69,6 +69,7 @@ const struct {
     {"slide-flow.tif", 0.98, 10},
     {"slide-two-lists.tif", 0.98, 12},
     {"statement.tif", 0.99, 21},
+    {"stock-list-needles-on-side.tif", 0.943, 12},
     {"stock-list-needles.tif", 0.943, 12},
     {"timetable-bus.tif", 0.967, 14},
 };

@@ -195,6 +195,18 @@ std::vector<RECT> telling_parts(CImage *image)
     return result;
 }
 
+// Whichever way the page lies: wide lists are often fed on their side.
+bool shows_text_somehow(CImage *strokes)
+{
+    constexpr size_t LEAST = 2; // tenths of the shapes
+    if (shows_text(strokes, false, LEAST))
+        return true;
+    CImage turned;
+    check(turned.GetImageArea(strokes, nullptr, nullptr, IMG_STRETCH_DELETE));
+    check(ImageRotate(&turned, IMG_ROTATE_RIGHT));
+    return shows_text(&turned, false, LEAST);
+}
+
 } // namespace
 
 ZOVERR JoinDots(CImage *image, bool &done)
@@ -213,7 +225,7 @@ ZOVERR JoinDots(CImage *image, bool &done)
             !is_in_pieces(image, parts[parts.size() / 2], pin))
             return;
         const std::unique_ptr<CImage> strokes = joined(image, {0, 0, image->Width(), image->Height()}, pin);
-        if (!shows_text(strokes.get(), false, 2))
+        if (!shows_text_somehow(strokes.get()))
             return;
         const LockedPixels from(strokes.get()), to(image);
         for (int y = 0; y < to.height; ++y)

@@ -10,6 +10,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/marks.h"
 #include "IMG/registry.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
@@ -281,6 +282,8 @@ ZOVERR ImgIsEmpty(HIMG handle, int32_t *empty)
             check(page.GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
         else
             check_code(ImgConvert2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page));
-        *empty = is_blank(page);
+        bool hasDottedLetters = false; // which are specks to all that follows
+        check_code(JoinDots(&page, hasDottedLetters));
+        *empty = !hasDottedLetters && is_blank(page);
     });
 }
