@@ -165,17 +165,19 @@ TEST_CASE("Files, memory and hosts give the same page with the same view")
     }
 }
 
-TEST_CASE("A book spread is cut in its gutter, into pages of one size when the host wants that" *
-          doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
+TEST_CASE("A book spread is cut in its gutter, into pages of one size when the host wants that")
 {
-    const std::string spread = QV_SHARED_PAGES "/8071_093.3B.tif", single = QV_SHARED_PAGES "/pageseg1.tif";
+    const Folder folder;
+    const std::string spread = folder / "spread.tif", single = QV_PAGES "/old-paper.tif";
+    REQUIRE(std::system(
+                ("convert '" + single + "' '" + QV_PAGES "/news-side.tif' +append -compress Group4 '" + spread + "'")
+                    .c_str()) == 0);
     HIMG loaded = nullptr;
     REQUIRE(ImfLoadPage(spread.c_str(), 0, &loaded) == ZOV_OK);
     const Image page(loaded);
     BOOKSPLIT split;
     CHECK(DetectBook(loaded, &split) == ZOV_OK);
-    CHECK(split.x >= 1560);
-    CHECK(split.x <= 1655);
+    CHECK(std::abs(split.x - 1654) < 100); // where the sheets meet
     CHECK(split.side == BOOK_BOTH_PAGES);
 
     HIMG halves[2];
@@ -184,7 +186,7 @@ TEST_CASE("A book spread is cut in its gutter, into pages of one size when the h
     CHECK(ImgCutInTwo(1200, BOOK_BOTH_PAGES, CImage::CheckHandle(loaded), &halves[0], &halves[1]) == ZOV_OK);
     const Image left(halves[0]), right(halves[1]);
     ImgGetBookSize(&width, &height);
-    CHECK(width == 1200 * 1440 / 300);
+    CHECK(width == 1200 * 1440 / 200);
     CHECK(CImage::CheckHandle(halves[0])->Width() == 1200);
     CHECK(CImage::CheckHandle(halves[1])->Width() == 1200);
     ImgSetBookSize(-1, -1);

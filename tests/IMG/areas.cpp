@@ -6,6 +6,7 @@
 #include "imgapi.h"
 #include "pages.h"
 #include "qvkit/kernels.h"
+#include "scanned_pages.h"
 
 namespace {
 
@@ -64,9 +65,9 @@ TEST_CASE("turns and mirrorings are Leptonica's, bit for bit")
             }
 }
 
-TEST_CASE("real pages turn and shrink as in Leptonica")
+TEST_CASE("scanned pages turn and shrink as in Leptonica")
 {
-    for (const Bitmap &bitmap : real_pages()) {
+    for (const Bitmap &bitmap : scanned_pages()) {
         CImage page, half;
         fill_page(page, bitmap);
         for (auto [rotation, direction] : {std::pair{IMG_ROTATE_RIGHT, 1}, {IMG_ROTATE_LEFT, -1}}) {

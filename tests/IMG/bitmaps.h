@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <leptonica/allheaders.h>
 #include <memory>
 #include <random>
@@ -77,20 +76,4 @@ inline Bitmap from_pix(Pix *pix)
             bitmap.line(y)[i] = GET_DATA_BYTE(line, i);
     }
     return bitmap;
-}
-
-// Real pages, each as 1-bit image; none when the folder is missing.
-inline std::vector<Bitmap> real_pages()
-{
-    std::vector<Bitmap> pages;
-    std::error_code missing;
-    for (const auto &file : std::filesystem::directory_iterator(QV_SHARED_PAGES, missing)) {
-        std::string type = file.path().extension();
-        if (type != ".tif" && type != ".png" && type != ".jpg")
-            continue;
-        PixPtr pix(pixRead(file.path().c_str()));
-        if (pix)
-            pages.push_back(from_pix(PixPtr(pixConvertTo1(pix.get(), 128)).get()));
-    }
-    return pages;
 }

@@ -6,6 +6,7 @@
 #include "imgapi.h"
 #include "pages.h"
 #include "qvkit/kernels.h"
+#include "scanned_pages.h"
 
 namespace {
 
@@ -21,9 +22,9 @@ int32_t stop(const RECT *, int32_t, int32_t, void *calls) { return ++*static_cas
 
 } // namespace
 
-TEST_CASE("components of real pages are Leptonica's")
+TEST_CASE("components of scanned pages are Leptonica's")
 {
-    for (const Bitmap &page : real_pages()) {
+    for (const Bitmap &page : scanned_pages()) {
         CImage image;
         fill_page(image, page);
         Boxes ours, peer;

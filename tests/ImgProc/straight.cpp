@@ -5,6 +5,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/pages.h"
+#include "IMG/scanned_pages.h"
 #include "ImgProc/turning/text_lines.h"
 #include "imgapi.h"
 #include "imgproc.h"
@@ -79,10 +80,10 @@ TEST_CASE("a page comes back level whatever resolution its file claims")
     }
 }
 
-TEST_CASE("real pages tell how they lie, tables of typewritten figures too")
+TEST_CASE("scanned pages tell how they lie, tables of typewritten figures too")
 {
     CImage image;
-    for (const Bitmap &page : real_pages()) {
+    for (const Bitmap &page : scanned_pages()) {
         const bool coarse = page.width < 1500; // scanned at 150 dpi
         const PixPtr pix(pixExpandReplicate(to_pix(page).get(), coarse ? 2 : 1));
         fill_page(image, from_pix(pix.get()));

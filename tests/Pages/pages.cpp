@@ -7,8 +7,7 @@
 
 #include "ImgProc/set_text.h"
 #include "OCRMGR/typeset.h"
-#include "agreement.h"
-#include "host.h"
+#include "check_page.h"
 
 namespace {
 
@@ -357,29 +356,6 @@ const struct {
     {"three pages of a fax", "fax.tif", fax, join({STORY[0], STORY[1], STORY[2]}), {0.97, 0.95}},
 };
 
-const struct {
-    const char *name, *ending;
-    Agreement least;
-} SCANS[] = {
-    {"8071_093.3B", ".tif", {0.90, 0.97}}, {"pageseg1", ".tif", {0.95, 0.94}},    {"pageseg3", ".tif", {0.90, 0.97}},
-    {"table.27", ".tif", {0.92, 0.78}},    {"lucasta.047", ".jpg", {0.98, 0.98}}, {"keystone", ".png", {0.94, 0.95}},
-    {"phototest", ".tif", {0.99, 0.99}},
-};
-
-void check_page(const std::string &image, const std::string &truth, const Agreement &least)
-{
-    const Folder folder;
-    const std::string document = folder / "page.txt";
-    const Outcome outcome = recognize(image, document);
-    CAPTURE(outcome.messages);
-    REQUIRE(outcome.status == 0);
-    const std::string text = contents(document);
-    CAPTURE(text);
-    const Agreement agreement = compare_texts(truth, text);
-    CHECK(agreement.characters >= least.characters);
-    CHECK(agreement.words >= least.words);
-}
-
 } // namespace
 
 TEST_CASE("pages that the test sets come out as text")
@@ -389,15 +365,6 @@ TEST_CASE("pages that the test sets come out as text")
         const Folder folder;
         page.draw(folder / page.file);
         check_page(folder / page.file, page.text, page.least);
-    }
-}
-
-TEST_CASE("scanned pages come out as text" * doctest::skip(!std::filesystem::exists(QV_SHARED_PAGES)))
-{
-    for (const auto &scan : SCANS) {
-        CAPTURE(std::string(scan.name));
-        const std::string page = QV_SHARED_PAGES + std::string("/") + scan.name;
-        check_page(page + scan.ending, contents(page + ".txt"), scan.least);
     }
 }
 
