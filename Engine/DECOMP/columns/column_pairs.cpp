@@ -177,7 +177,7 @@ int count_in_rows(const std::vector<ColumnPair> &pairs, const Column &column, Co
                   Column ColumnPair::*next)
 {
     for (const ColumnPair &p : pairs)
-        if (p.across > LIKELY && Overlap((p.*here).rect, column.rect) && !Overlap((p.*next).rect, column.rect))
+        if (p.reading.likely_across() && Overlap((p.*here).rect, column.rect) && !Overlap((p.*next).rect, column.rect))
             return 1 + count_in_rows(pairs, p.*next, here, next);
     return 1;
 }
@@ -190,8 +190,6 @@ bool may_be_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle
     return many % few == 0;
 }
 
-constexpr float MUCH = 3; // of the rule's answer
-
 // Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
 // reading across it is not likely, and much less so than on both sides.
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
@@ -199,20 +197,20 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
     const RECT &left = middle.left.rect, &right = middle.right.rect;
     bool rowsBefore = false, rowsBehind = false;
     for (const ColumnPair &p : pairs)
-        if (p.across > std::max(LIKELY, middle.across + MUCH)) {
+        if (p.reading.likely_across() && p.reading.much_more_across(middle.reading)) {
             rowsBefore |= Overlap(p.right.rect, left) && p.left.rect.right <= left.left;
             rowsBehind |= Overlap(p.left.rect, right) && p.right.rect.left >= right.right;
         }
-    return middle.across < LIKELY && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
+    return !middle.reading.likely_across() && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
 }
 
 // Opening hours beside a text: reading across is unlikely here, and much less likely than to the other side. Where each line has
 // its like, as on an itinerary, it is the third column of the rows.
 bool stands_beside_rows(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 {
-    return pair.across < -LIKELY && LevelLines(pair.left.lines, pair.right.lines) < 100 &&
+    return pair.reading.likely_down() && LevelLines(pair.left.lines, pair.right.lines) < 100 &&
            std::any_of(pairs.begin(), pairs.end(), [&](const ColumnPair &p) {
-               return p.across > std::max(LIKELY, pair.across + MUCH) &&
+               return p.reading.likely_across() && p.reading.much_more_across(pair.reading) &&
                       (Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect));
            });
 }
@@ -237,9 +235,9 @@ bool are_repeated(const Words &words, const Words &before, int height)
 bool parts_parties(const Context &c, const ColumnPair &middle)
 {
     constexpr int FEWEST_LABELS = 3;
-    return middle.across < SURE && middle.right.count() >= FEWEST_LABELS && may_be_lists(c.pairs, middle) &&
+    return !middle.reading.surely_across() && middle.right.count() >= FEWEST_LABELS && may_be_lists(c.pairs, middle) &&
            std::any_of(c.pairs.begin(), c.pairs.end(), [&](const ColumnPair &p) {
-               return p.across > 0 && Overlap(p.right.rect, middle.left.rect) &&
+               return p.reading.rather_across() && Overlap(p.right.rect, middle.left.rect) &&
                       !Overlap(p.left.rect, middle.left.rect) &&
                       are_repeated(middle.right.lines, p.left.lines, c.words.height()) &&
                       !are_repeated(middle.left.lines, p.left.lines, c.words.height());
@@ -259,7 +257,7 @@ bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
                                      [&](const ColumnPair &p) { return OverlapDown(p.left.rect, pair.left.rect); });
     return std::max(pair.left.count(), pair.right.count()) < MANY_LINES && level <= MOST_PAIRS &&
            std::none_of(pairs.begin(), pairs.end(),
-                        [&](const ColumnPair &p) { return p.across > 0 && share_column(p); });
+                        [&](const ColumnPair &p) { return p.reading.rather_across() && share_column(p); });
 }
 
 // Labels that end where their values begin, each on its own line, as a curriculum vitae has them.
@@ -301,9 +299,9 @@ bool share_columns(const Context &c, const ColumnPair &a, const ColumnPair &b)
 // The first lines of two columns may look like rows: "Work" and "Contact", with a line below each. More of both columns tells.
 bool belongs_to_texts(const Context &c, const ColumnPair &pair)
 {
-    return pair.across > 0 && pair.across < SURE &&
+    return pair.reading.rather_across() && !pair.reading.surely_across() &&
            std::any_of(c.pairs.begin(), c.pairs.end(),
-                       [&](const ColumnPair &p) { return p.across < -SURE && share_columns(c, p, pair); });
+                       [&](const ColumnPair &p) { return p.reading.surely_down() && share_columns(c, p, pair); });
 }
 
 // Of a longer list the pair would be torn off: later steps find all of it.
@@ -347,7 +345,7 @@ void DecideColumnPairs(Context &c)
     c.pairs = Search(c).pairs();
     for (ColumnPair &pair : c.pairs) {
         pair.measures = MeasurePair(c, pair.left, pair.right);
-        pair.across = ReadAcross(pair.measures);
+        pair.reading = ReadingOf(pair.measures);
     }
     for (const ColumnPair &pair : c.pairs) {
         const RECT all = Hull(pair.left.rect, pair.right.rect);
@@ -358,16 +356,18 @@ void DecideColumnPairs(Context &c)
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
-        const bool labels = pair.across > -SURE && (meet_at_gap(c, pair) || make_label_rows(labelRows, pair));
-        const bool rows = labels || pair.across > (is_full(pair) ? SURE : LIKELY) || !QuestionsIn(c, pair).empty() ||
-                          (pair.across > -SURE && AreRightNotes(c, pair.left, pair.right));
+        const Reading reading = pair.reading;
+        const bool labels = !reading.surely_down() && (meet_at_gap(c, pair) || make_label_rows(labelRows, pair));
+        const bool rows = labels || (is_full(pair) ? reading.surely_across() : reading.likely_across()) ||
+                          !QuestionsIn(c, pair).empty() ||
+                          (!reading.surely_down() && AreRightNotes(c, pair.left, pair.right));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
-        } else if (rows && !c.words.any_in(gap) && (pair.across > SURE || !HeadsText(c, pair.left, pair.right))) {
+        } else if (rows && !c.words.any_in(gap) && (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
             add_rows(c.readAcross, all);
             take_out_of_alleys(c, all, gap, labels);
-        } else if (pair.across < (are_notes(c.pairs, pair) ? -LIKELY : -SURE) || parts_lists(c.pairs, pair) ||
-                   stands_beside_rows(c.pairs, pair)) {
+        } else if ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
+                   parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair)) {
             apart.push_back(pair);
         }
     }

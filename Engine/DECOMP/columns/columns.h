@@ -108,9 +108,7 @@ constexpr int WIDEST_NOTE = 150; // hundredths of an inch
 
 // ---- read_across.cpp ----
 PairMeasures MeasurePair(const Context &, const Column &left, const Column &right);
-// Above 0 across, below 0 down; beyond SURE nearly certain.
-float ReadAcross(const PairMeasures &);
-constexpr float LIKELY = 1, SURE = 2.5f;
+Reading ReadingOf(const PairMeasures &);
 // Whether texts side by side belong together, line by line: names and amounts, years and what happened then. Steps that join
 // such texts, or part them, ask here.
 bool ReadTogether(const Context &, const Words &left, const Words &right);

@@ -293,7 +293,7 @@ PairMeasures MeasurePair(const Context &c, const Column &left, const Column &rig
     return Pair(c, left, right).measures();
 }
 
-float ReadAcross(const PairMeasures &measures)
+Reading ReadingOf(const PairMeasures &measures)
 {
     float sum = BEFORE_ALL_TREES;
     for (const Tree &tree : TREES) {
@@ -302,29 +302,18 @@ float ReadAcross(const PairMeasures &measures)
             place = 2 * place + (measures[tree.measure[place]] > tree.limit[place] ? 2 : 1);
         sum += tree.answer[place - QUESTIONS];
     }
-    return sum;
+    return Reading(sum);
 }
-
-// The rule for columns side by side answers (read_across.cpp).
-
-namespace {
-
-// Of 277 texts with half an inch of white through them, the rule gives less to 23 that are read one side after the other, and
-// to 7 that are read line by line; between this and 0 it is wrong as often as right.
-constexpr float READ_APART = -2;
-
-float across(const Context &c, const Words &left, const Words &right)
-{
-    return ReadAcross(MeasurePair(c, Column(left), Column(right)));
-}
-
-} // namespace
 
 bool ReadTogether(const Context &c, const Words &left, const Words &right)
 {
-    return AreRowsBelowHeading(c, Column(left), Column(right)) || across(c, left, right) > 0;
+    const Column before(left), behind(right);
+    return AreRowsBelowHeading(c, before, behind) || ReadingOf(MeasurePair(c, before, behind)).rather_across();
 }
 
-bool ReadApart(const Context &c, const Words &left, const Words &right) { return across(c, left, right) < READ_APART; }
+bool ReadApart(const Context &c, const Words &left, const Words &right)
+{
+    return ReadingOf(MeasurePair(c, Column(left), Column(right))).surely_down();
+}
 
 } // namespace decomp

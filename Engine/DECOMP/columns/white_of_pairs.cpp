@@ -108,7 +108,7 @@ bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
     const Words left = c.words.in({pair.left.rect.left - height, white.top, white.left + 1, white.bottom}),
                 right =
                     c.words.in({white.right - slack, white.top, pair.right.rect.right + LONGER * height, white.bottom});
-    return !left.empty() && !right.empty() && ReadAcross(MeasurePair(c, Column(left), Column(right))) < -LIKELY;
+    return !left.empty() && !right.empty() && ReadingOf(MeasurePair(c, Column(left), Column(right))).likely_down();
 }
 
 // Dashes behind prices are no words, and belong to their column all the same. Lines across the white part nothing.

@@ -55,7 +55,7 @@ struct TableEnd {
 std::optional<TableEnd> FindTableEnd(const Context &, const std::vector<int> &blocks);
 
 // Whether rows that are surely read across take most of an area's width: then all of it is read so. whole_lists.cpp
-bool IsReadAcross(const Context &, const RECT &area);
+bool IsTakenByRows(const Context &, const RECT &area);
 
 // Gives the block a table, or refines the one that it has, by the words in it. Without `allowed` only what looks like
 // a table becomes one.

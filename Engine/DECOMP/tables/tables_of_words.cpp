@@ -383,7 +383,7 @@ bool make_table(Context &c, const RECT &area, Sure sure)
         whole.rect = area;
         whole.type = TEXT;
         whole.active = LIVE;
-        whole.acrossRows = sure == Sure::AcrossRows || IsReadAcross(c, area);
+        whole.acrossRows = sure == Sure::AcrossRows || IsTakenByRows(c, area);
         for (int i = c.blockCount - 1; i >= 0; --i)
             if (has_line_in(c, c.blocks[i], area)) {
                 whole.seq = c.blocks[i].seq;

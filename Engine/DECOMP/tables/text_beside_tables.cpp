@@ -33,7 +33,7 @@ void rebuild(Context &c, int table, const RECT &rect, Joins joins)
 {
     Block whole = c.blocks[table];
     whole.rect = rect;
-    whole.acrossRows = IsReadAcross(c, rect);
+    whole.acrossRows = IsTakenByRows(c, rect);
     for (int i = c.blockCount - 1; i >= 0; --i)
         if (i == table || (IsTextLike(c.blocks[i]) && joins(c.blocks[i].rect)))
             DeleteBlock(c, i);

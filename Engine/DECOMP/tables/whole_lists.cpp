@@ -290,7 +290,7 @@ void ReleaseLists(Context &c)
         }
 }
 
-bool IsReadAcross(const Context &c, const RECT &area)
+bool IsTakenByRows(const Context &c, const RECT &area)
 {
     constexpr int WIDEST = 150; // hundredths of the list's width: of a wider area it is only a part
     return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {

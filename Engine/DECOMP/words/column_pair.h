@@ -18,10 +18,30 @@ constexpr const char *PAIR_MEASURES[] = {
     "names_l", "names_r",     "numbers_l",   "numbers_r", "colons_l", "hyphens_l",    "hyphens_r", "alley"};
 using PairMeasures = std::array<float, std::size(PAIR_MEASURES)>;
 
+// How two columns are read, as the rule answers.
+class Reading {
+public:
+    Reading() = default;
+    explicit Reading(float across) : across_(across) {}
+
+    bool surely_across() const { return across_ > SURELY_ACROSS; }
+    bool likely_across() const { return across_ > LIKELY; }
+    bool rather_across() const { return across_ > 0; }
+    bool likely_down() const { return across_ < -LIKELY; }
+    bool surely_down() const { return across_ < SURELY_DOWN; }
+    // Beside columns that are far more likely read across, the same answer says less.
+    bool much_more_across(const Reading &other) const { return across_ > other.across_ + MUCH; }
+
+private:
+    // 0 is as likely across as down. Texts with much white in them seldom get less than -2, also when they are read apart.
+    static constexpr float LIKELY = 1, SURELY_ACROSS = 2.5f, SURELY_DOWN = -2, MUCH = 3;
+    float across_ = 0;
+};
+
 struct ColumnPair {
     Column left, right;
     PairMeasures measures{}; // what the rule is asked with, and learns from
-    float across = 0;        // its answer
+    Reading reading;
 };
 
 } // namespace decomp
