@@ -336,7 +336,7 @@ bool BinCache::convert(CImage &source, CImage &made, int32_t enhancement, PageLo
             ImgConvert2BW(&source, settings.binarization, brightness, threshold, enhancement, &made));
     if (!SetImgErrorCode(convert_and_judge(&source, brightness, enhancement, &made, look, &source == &image)))
         return false;
-    return !is_white(made) || !has_two_shades(source) ||
+    return look.patterned || !is_white(made) || !has_two_shades(source) ||
            SetImgErrorCode(ImgConvert2BW(&source, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));
 }
 

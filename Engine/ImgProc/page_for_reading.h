@@ -9,7 +9,8 @@
 // Pages whose print is hardly darker than their paper: small parts of them do not show it, so the whole page tells.
 struct PageLook {
     bool faint = false;     // it was cut a little darker, because the layout needs the white between the columns
-    bool patterned = false; // the pattern of its paper was left out, which parts of the page do not show either
+    // The pattern of its paper or the print of its other side was left out, which parts of the page do not show either.
+    bool patterned = false;
 };
 
 // ImgConvert2BW with local thresholds. A page that lost the dots of its tints has no other pattern, only paler print.

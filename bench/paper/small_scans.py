@@ -59,6 +59,14 @@ def fold(pdf):
 
 
 @look
+def through(pdf):
+    """Thin paper, printed on both sides and turned over its short edge."""
+    page = drawn(pdf)[0]
+    other = Image.fromarray((page[::-1] * 255).astype(numpy.uint8)).filter(ImageFilter.GaussianBlur(1))
+    return grey_levels(page * (0.8 + 0.2 * numpy.asarray(other, numpy.float32) / 255))
+
+
+@look
 def squares(pdf):
     page, x, y = drawn(pdf)
     return grey_levels(page * numpy.where((x % 0.2 < 0.008) | (y % 0.2 < 0.008), 0.78, 1))

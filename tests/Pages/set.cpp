@@ -45,6 +45,7 @@ const struct {
     {"letter-invitation.tif", 0.99, 15},
     {"letter-landlord.tif", 0.989, 18},
     {"letter-school-squares.png", 0.972, 18},
+    {"letter-school-through.png", 0.98, 18},
     {"letter-typed-fax.tif", 0.985, 10},
     {"menu-card.tif", 0.98, 22},
     {"minutes.tif", 0.99, 16},

@@ -5,12 +5,15 @@
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
+#include "ImgProc/black_white/print_shades.h"
 #include "ImgProc/page_for_reading.h"
+#include "ImgProc/turning/other_side.h"
 #include "imgproc.h"
 
 namespace {
 
 constexpr int SMALL_PRINT = 60; // of its letters side by side are an inch
+constexpr int NEAR_PAPER = 75;  // brightness at which faint letters come out whole
 
 LineConversion conversion_of(const CImage *image, int mode, int brightness)
 {
@@ -27,6 +30,7 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
 struct Found {
     bool faintPrint; // most cells lack the contrast of ordinary print
     std::vector<uint8_t> grounds, pattern;
+    std::vector<CutCell> palePage; // its cells, if it has pale print
 };
 
 Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
@@ -38,7 +42,7 @@ Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
-    return {converter.found_faint_print(), converter.grounds(), converter.pattern()};
+    return {converter.found_faint_print(), converter.grounds(), converter.pattern(), converter.pale_page()};
 }
 
 void convert_on_grounds(CImage *image, LineConversion conversion, std::vector<uint8_t> grounds, CImage *out)
@@ -107,11 +111,46 @@ bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t
     return true;
 }
 
+// Lines with print of both sides never are.
+bool are_gone(const std::vector<RECT> &lines, CImage *page, CImage *without)
+{
+    constexpr int LEFT = 50, OF_BOTH = 20; // parts of a line's ink, and of the lines
+    const LockedPixels with(page), now(without);
+    const auto left = std::ranges::count_if(
+        lines, [&](const RECT &line) { return LEFT * black_pixels(now, line) > black_pixels(with, line); });
+    return OF_BOTH * size_t(left) <= lines.size();
+}
+
+// What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
+bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
+{
+    if (cells.empty())
+        return false;
+    conversion.palePrint = false;
+    const std::unique_ptr<CImage> print(check(out->ImageConstructor(0))), ink(check(out->ImageConstructor(0)));
+    convert_faint(image, conversion, NEAR_PAPER, print.get()); // letters have to be whole to be read
+    convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
+    const LinesOfSides lines = lines_of_sides(*print, *ink);
+    if (lines.other.empty())
+        return false;
+    double share = 0.85;
+    do {
+        convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
+        share -= 0.05;
+    } while (share > PALE_PRINT && !are_gone(lines.other, print.get(), ink.get()));
+    convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get()); // large letters are a little darker
+    for (const RECT &line : lines.own)
+        check(ink->CopyRect(&line, out, &line, IMG_STRETCH_DELETE));
+    check(out->Attach(*ink));
+    return true;
+}
+
 PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out,
                  bool mayHavePattern = true)
 {
     Found found = convert_once(image, conversion, out);
-    if (mayHavePattern && clear_pattern(image, conversion, std::move(found.pattern), out))
+    if (mayHavePattern && (clear_other_side(image, conversion, found.palePage, out) ||
+                           clear_pattern(image, conversion, std::move(found.pattern), out)))
         return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true};
@@ -194,7 +233,6 @@ ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CIma
 
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out)
 {
-    constexpr int NEAR_PAPER = 75;
     return fill_image(out, [&] {
         LineConversion conversion = conversion_of(part, IMG_CONV_AUTO, NEAR_PAPER);
         conversion.enhancement = enhancement;

@@ -45,6 +45,8 @@ public:
     std::vector<uint8_t> grounds() const { return local_ ? local_->better_thresholds() : std::vector<uint8_t>(); }
     // The same for patterned paper.
     std::vector<uint8_t> pattern() const { return local_ ? local_->thresholds_on_pattern() : std::vector<uint8_t>(); }
+    // Once finished: the cells of a page with pale print.
+    std::vector<CutCell> pale_page() const { return local_ ? local_->cells_with_pale_print() : std::vector<CutCell>(); }
 
 private:
     // How a line becomes what the next steps work on.

@@ -15,6 +15,7 @@
 #include "ImgProc/black_white/cell_rating.h"
 #include "ImgProc/black_white/even_grounds.h"
 #include "ImgProc/black_white/patterned_paper.h"
+#include "ImgProc/black_white/print_shades.h"
 
 class LocalThresholds {
 public:
@@ -52,6 +53,12 @@ public:
     std::vector<uint8_t> thresholds_on_pattern() const
     {
         return follow_ && rules_.grounds.empty() ? thresholds_below_pattern(cut_, cells_) : std::vector<uint8_t>();
+    }
+
+    // Once finished: all of them, line by line, if the page has pale print.
+    std::vector<CutCell> cells_with_pale_print() const
+    {
+        return follow_ && rules_.grounds.empty() && has_pale_print(cut_) ? cut_ : std::vector<CutCell>();
     }
 
     // For the whole process: whether cells learn from their neighbours.

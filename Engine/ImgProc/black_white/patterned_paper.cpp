@@ -3,31 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ImgProc/black_white/print_shades.h"
 #include "medians.h"
 #include "rects.h"
 
 namespace {
 
-constexpr double PALE = 0.6;         // how light print and patterns are, as shares of their paper's level
-constexpr double PALEST_PRINT = 0.7; // a pattern is paler
+constexpr double PALEST_PRINT = 0.7; // a pattern is paler; shares of the paper's level
 constexpr double SAME_SHADE = 0.04;  // as most of a pattern has
 
 // Two even tints have no contrast of their own, and a threshold between them.
 bool has_two_levels(const CellRating &cell) { return cell.contrast || cell.pale; }
-
-double shade(const CellRating &cell)
-{
-    const int light = cell.contrast ? cell.paper : 2 * cell.threshold - cell.ink;
-    return double(cell.ink) / std::max(1, light);
-}
-
-int usual_paper(const std::vector<CutCell> &cells)
-{
-    std::vector<int> levels;
-    for (const CutCell &cell : cells)
-        levels.push_back(cell.rated.paper);
-    return median(std::move(levels));
-}
 
 // A pattern goes on where there is no print: in the margins, and in wide gaps. Words in a pale colour, as programs have them,
 // stand among the others.
@@ -48,7 +34,7 @@ public:
         int all = 0, apart = 0;
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
-                if (const CellRating &cell = at(x, y); has_two_levels(cell) && shade(cell) > PALE) {
+                if (const CellRating &cell = at(x, y); has_two_levels(cell) && shade(cell) > PALE_PRINT) {
                     ++all;
                     apart += is_apart(x, y);
                 }
@@ -57,7 +43,7 @@ public:
 
 private:
     const CellRating &at(int x, int y) const { return cells_[size_t(y) * size_t(columns_) + size_t(x)].rated; }
-    bool is_print(int x, int y) const { return has_two_levels(at(x, y)) && shade(at(x, y)) <= PALE; }
+    bool is_print(int x, int y) const { return has_two_levels(at(x, y)) && shade(at(x, y)) <= PALE_PRINT; }
     bool is_apart(int x, int y) const
     {
         constexpr int NEAR = 3; // cells
@@ -83,7 +69,7 @@ std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells,
     std::vector<double> pale, dark;
     for (const CutCell &cell : cells)
         if (has_two_levels(cell.rated))
-            (shade(cell.rated) > PALE ? pale : dark).push_back(shade(cell.rated));
+            (shade(cell.rated) > PALE_PRINT ? pale : dark).push_back(shade(cell.rated));
     if (dark.size() < FEWEST || pale.size() < FEWEST || PART * pale.size() < cells.size() - dark.size())
         return {};
     const double pattern = median(pale), print = median(dark);
@@ -92,11 +78,5 @@ std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells,
     if (pattern < PALEST_PRINT || 2 * size_t(alike) < pale.size() || !Places(cells, columns).leave_print())
         return {};                                        // pictures have cells of all shades
     const double below = pattern - (pattern - print) / 4; // thin strokes are hardly darker
-    const int panel = usual_paper(cells) / 2;             // dark ones have white print
-    std::vector<uint8_t> thresholds;
-    for (const CutCell &cell : cells) {
-        const int threshold = cell.rated.paper < panel ? cell.threshold : int(below * cell.rated.paper);
-        thresholds.push_back(uint8_t(std::clamp(threshold, 1, 255)));
-    }
-    return thresholds;
+    return thresholds_at(below, cells);
 }

@@ -1,0 +1,80 @@
+// Lines that show through are mirrored. So the longest pale lines are read from both sides: of print in the page's language, one
+// side is read well and the other is not; of other languages neither is, and nothing is left out.
+
+#include "ImgProc/turning/other_side.h"
+
+#include <algorithm>
+
+#include "Ground/stop_point.h"
+#include "IMG/image_calls.h"
+#include "IMG/pixel_rows.h"
+#include "ImgProc/turning/letter_boxes.h"
+#include "ImgProc/turning/single_lines.h"
+
+namespace {
+
+constexpr size_t FEWEST_LETTERS = 10; // on a page, and in a line that tells
+
+std::vector<Glyph> pale_letters(CImage &print, CImage &ink, SIZE resolution)
+{
+    std::vector<Glyph> letters = letter_boxes(print, resolution);
+    const LockedPixels dark(&ink);
+    std::erase_if(letters, [&](const Glyph &letter) { return black_pixels(dark, letter.box()) > 0; });
+    for (size_t i = 0; i < letters.size(); ++i)
+        letters[i].id = int(i);
+    return letters;
+}
+
+int doubt(const BothWays &line)
+{
+    constexpr int UNREAD = 100;
+    const auto doubt_of = [](const Reading &way) {
+        return size_t(way.letters) < FEWEST_LETTERS ? UNREAD : way.per_letter();
+    };
+    return std::min(doubt_of(line.upright), doubt_of(line.turned));
+}
+
+enum class Side { Unknown, Own, Other };
+
+Side side_of(const SingleLines &lines, const TextLine &line, int attempt)
+{
+    constexpr int LEGIBLE = 40; // doubt of a letter
+    stop_point();
+    BothWays ahead, behind;
+    if (!lines.read(line, attempt, ahead) || !lines.read(line, attempt, behind, true))
+        return Side::Unknown;
+    const int own = doubt(ahead), other = doubt(behind);
+    if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
+        return Side::Unknown;
+    return own < other ? Side::Own : Side::Other;
+}
+
+} // namespace
+
+LinesOfSides lines_of_sides(CImage &print, CImage &ink)
+{
+    constexpr size_t FIRST_LOOK = 8, CLEAR = 2, ALL_OWN = 4; // lines
+    const SIZE resolution = resolution_of_letters(print);
+    std::vector<Glyph> letters = pale_letters(print, ink, resolution);
+    if (letters.size() < FEWEST_LETTERS)
+        return {};
+    LinedGlyphs text(std::move(letters), TextScale(resolution.cx, resolution.cy));
+    int slope = 0;
+    text.link(slope);
+    text.estimate_slope(slope, true);
+    text.level(slope);
+    UpDownVote vote = vote_up_down(text);
+    SingleLines lines(print, text, vote, slope, false);
+
+    LinesOfSides found;
+    size_t attempt = 0;
+    while (const TextLine *line = lines.next()) {
+        const Side side = side_of(lines, *line, int(attempt++));
+        if (side != Side::Unknown)
+            (side == Side::Own ? found.own : found.other).push_back(lines.place(*line));
+        const bool allOwn = found.other.empty() && found.own.size() == ALL_OWN;
+        if (found.other.size() < CLEAR && (attempt == FIRST_LOOK || allOwn))
+            return {};
+    }
+    return found;
+}

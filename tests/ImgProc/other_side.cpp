@@ -1,0 +1,45 @@
+// Print that shows through the paper is left out; pale print of this side stays.
+#include <doctest/doctest.h>
+
+#include "IMG/image_calls.h"
+#include "IMG/pages.h"
+#include "IMG/pixel_rows.h"
+#include "set_text.h"
+
+namespace {
+
+constexpr int WIDTH = 1600, HEIGHT = 1800, FOOT = 1000; // dark print begins here
+
+// Above, print in a fifth of the darkness of that below.
+std::unique_ptr<CImage> page_of(Pix *above, Pix *below)
+{
+    Bitmap page = from_pix(scan(below, 0).get());
+    const Bitmap pale = from_pix(scan(above, 0).get());
+    for (int y = 0; y < FOOT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            page.line(y)[x] = uint8_t(235 - (235 - pale.line(y)[x]) / 5);
+    auto image = std::make_unique<CImage>();
+    fill_page(*image, page, 8);
+    return image;
+}
+
+} // namespace
+
+TEST_CASE("print of the sheet's other side is left out, and pale print of this side is not")
+{
+    const PixPtr text = set_text(WIDTH, FOOT), mirrored(pixFlipLR(nullptr, text.get()));
+    const PixPtr own(pixCreate(WIDTH, HEIGHT, 1)), none(pixCreate(WIDTH, HEIGHT, 1));
+    pixRasterop(own.get(), 0, FOOT, WIDTH, HEIGHT - FOOT, PIX_SRC, set_text(WIDTH, HEIGHT - FOOT).get(), 0, 0);
+    const struct {
+        Pix *above, *below;
+        bool hasAbove, hasBelow;
+    } cases[] = {{mirrored.get(), own.get(), false, true},
+                 {mirrored.get(), none.get(), false, false},
+                 {text.get(), none.get(), true, false}};
+    for (const auto &one : cases) {
+        const auto image = page_of(one.above, one.below);
+        const LockedPixels cut(GetBinImg(image.get(), BIN_ENHANCED));
+        CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) == one.hasAbove);
+        CHECK((black_pixels(cut, {0, FOOT, WIDTH, HEIGHT}) > 0) == one.hasBelow);
+    }
+}
