@@ -65,7 +65,7 @@ def show_through(chance, height, width, dpi):
     for line in range(height // 10, height * 9 // 10, dpi // 5):
         pen.text((width // 10, line), TEXT[line % 40:][:width // (dpi // 11)], fill=255, font=font)
     page = page.transpose(Image.FLIP_LEFT_RIGHT).filter(ImageFilter.GaussianBlur(dpi / 100))
-    return 1 - chance.uniform(.01, .05) * numpy.asarray(page, numpy.float32) / 255
+    return 1 - chance.uniform(.01, .28) * numpy.asarray(page, numpy.float32) / 255
 
 
 def mark(chance, kind, page, dpi):
