@@ -120,11 +120,15 @@ void stop_on_signals()
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         if (sigaction(signal, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
             sigaction(signal, &action, nullptr);
+    std::signal(SIGPIPE, SIG_IGN); // whoever reads the messages may leave before the document is written
 }
+
+// In the background, progress would write over what the user types.
+bool is_watched() { return onTerminal && tcgetpgrp(STDERR_FILENO) == getpgrp(); }
 
 void clear_progress()
 {
-    if (onTerminal)
+    if (is_watched())
         std::fprintf(stderr, "\r%60s\r", "");
 }
 
@@ -132,7 +136,7 @@ void clear_progress()
 ZOVERR show_progress(PROGRESSMONITOR *progress)
 {
     static const char *const steps[] = {"loading", "", "straightening", "finding text", "reading", "reading"};
-    if (onTerminal && !worksAhead && allPages) {
+    if (!worksAhead && allPages && is_watched()) {
         const int page = allPages->read() + 1, last = allPages->last();
         if (page > last)
             std::fprintf(stderr, "\rWriting the document   ");

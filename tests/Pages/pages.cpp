@@ -453,6 +453,10 @@ TEST_CASE("a damaged page does not cost the others")
     CHECK(outcome.messages.find("Page 2") != std::string::npos);
     CHECK(outcome.messages.find("incomplete") != std::string::npos);
     CHECK(compare_texts(STORY[0], contents(document)).words >= 0.9);
+
+    std::filesystem::remove(document); // nobody reads the messages to their end
+    REQUIRE(std::system(("./recognize '" + folder / "half.tif" + "' '" + document + "' 2>&1 | true").c_str()) == 0);
+    CHECK(compare_texts(STORY[0], contents(document)).words >= 0.9);
 }
 
 TEST_CASE("a long document, of which two processes read a half each, comes out as its pages do")
