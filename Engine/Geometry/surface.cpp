@@ -95,7 +95,10 @@ bool lies_flat(const CTransform &t, SIZE size)
         t.UV2XY(u1, v1, from.x, from.y), t.UV2XY(u2, v2, to.x, to.y);
         return CTVector{to.x - from.x, to.y - from.y};
     };
-    const CTVector top = way(0, 0, w, 0), bottom = way(0, h, w, h), left = way(0, 0, 0, h), right = way(w, 0, w, h);
+    CTVector top = way(0, 0, w, 0), bottom = way(0, h, w, h), left = way(0, 0, 0, h), right = way(w, 0, w, h);
+    for (int quarter = 0; quarter < 3 && top.x <= std::abs(top.y); ++quarter)
+        for (CTVector *side : {&top, &bottom, &left, &right})
+            *side = CTVector{side->y, -side->x};
     if (top.x <= 0 || bottom.x <= 0 || left.y <= 0 || right.y <= 0)
         return false;
     const double turn = (top.y / top.x + bottom.y / bottom.x) / 2;

@@ -169,7 +169,7 @@ TEST_CASE("a page without text, or without need, stays as it is")
     CHECK(Img3DDeskew(nullptr, &out) == ZOV_IMG_HANDLE);
     CHECK(Img3DDeskew(blank.Handle(), nullptr) == ZOV_NULL_POINTER);
 
-    for (const double turn : {0.0, 1.2, -2.0}) { // text, but nothing to mend; a crooked scan is turned later
+    for (const double turn : {0.0, 1.2, -2.0, 90.0, -88.0}) { // text, but nothing to mend; such a scan is turned later
         CImage flat;
         photograph({"from above", 0, 0, turn}, 8, flat);
         CHECK(Img3DDeskew(flat.Handle(), &out) == ZOV_OK);
