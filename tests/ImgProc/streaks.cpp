@@ -93,5 +93,5 @@ TEST_CASE("a black-and-white page loses its streak and keeps its letters")
         for (int x = 700; x < 703; ++x)
             page.set(x, y);
     const PixPtr result = to_pix(cleared(page, 1));
-    CHECK(agreement(result.get(), text.get()) > 0.995);
+    CHECK(agreement(result.get(), text.get()) > 0.997);
 }

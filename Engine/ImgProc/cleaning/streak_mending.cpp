@@ -59,11 +59,31 @@ void mend_grey(LineStrip &strip, const Extent &extent)
     }
 }
 
+// On a black-and-white page nothing is left of the letters. Each half of the streak goes on as its side does; but black on both
+// sides that is higher than a stroke, along a streak wider than one, is two letters, or two strokes of one.
 void mend_black(LineStrip &strip, const Extent &extent)
 {
-    for (int y = extent.from; y < extent.to; ++y) {
-        uint8_t *const line = strip[y];
-        std::fill(line + strip.left() + 1, line + strip.right(), std::max(line[strip.left()], line[strip.right()]));
+    constexpr int STROKES_PER_INCH = 50;
+    int left = strip.right(), right = strip.left(); // the outermost places without dust
+    for (int x = strip.left() + 1; x < strip.right(); ++x)
+        if (const Light light(strip, extent, x); 50 * (light.sides - light.own) > light.sides) {
+            left = std::min(left, x - 1);
+            right = std::max(right, x + 1);
+        }
+    if (left > right)
+        return;
+    const int stroke = strip.dpi() / STROKES_PER_INCH, width = right - left - 1, middle = (left + right + 1) / 2;
+    for (int y = extent.from, top = y; y < extent.to; top = y) {
+        while (y < extent.to && !strip[y][left] && !strip[y][right])
+            ++y;
+        const bool crosses = y - top <= 2 * stroke || width <= stroke;
+        for (; top < y; ++top)
+            std::fill(strip[top] + left + 1, strip[top] + right, uint8_t(crosses ? 0 : 255));
+        if (y == extent.to)
+            break;
+        uint8_t *const line = strip[y++];
+        std::fill(line + left + 1, line + middle, line[left]);
+        std::fill(line + middle, line + right, line[right]);
     }
 }
 
