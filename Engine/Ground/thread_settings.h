@@ -38,6 +38,7 @@ struct ThreadSettingsBlock {
     int32_t rgbOrder = IMG_RGBORDER_RGB;
     int32_t despeckle = 1;
     int32_t jpegQuality = -1; // -1: the default of image files
+    bool keepsScans = false;  // while ImfLoadScan works
     IMG_TLS image;
     LPCALLBACKFN callback = nullptr;
     LPCALLBACKFN2 callback2 = nullptr;

@@ -119,6 +119,15 @@ ZOVERR ImfLoadPage(const char *path, int32_t page, HIMG *image)
     return guarded([&] { return load_named(*open_reader(path, FT_DETECT), path, page, *image); });
 }
 
+ZOVERR ImfLoadScan(const char *path, int32_t page, HIMG *image)
+{
+    ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+    settings.keepsScans = true;
+    const ZOVERR code = ImfLoadPage(path, page, image);
+    settings.keepsScans = false;
+    return code;
+}
+
 ZOVERR ImfLoadPageRect(const char *path, int32_t page, const RECT *rect, HIMG *image)
 {
     if (!path || !rect || !image)

@@ -43,9 +43,10 @@ void draw(const std::string &path, int32_t page, int32_t samples, Sink &sink, in
     callbacks.stop = ask_to_stop;
     pdf.drawInit(&callbacks);
     const std::string number = std::to_string(page + 1);
+    const char *const resolution = ZovGetThreadSettings()->keepsScans ? "/r=0" : "/r=300";
     for (const std::string &argument :
-         {path, std::string("/r=300"), std::string(samples == 1 ? "/gray" : "/rgb"), "/from=" + number, "/to=" + number,
-          "/top=" + std::to_string(top), "/lines=" + std::to_string(lines)})
+         {path, std::string(resolution), std::string(samples == 1 ? "/gray" : "/rgb"), "/from=" + number,
+          "/to=" + number, "/top=" + std::to_string(top), "/lines=" + std::to_string(lines)})
         pdf.drawArgument(argument.c_str());
     const int32_t code = pdf.drawDo();
     stop_point();
@@ -105,7 +106,8 @@ void PdfReader::read_header(int32_t number, Page &page)
     page.width = sink.width;
     page.height = sink.height;
     page.bitsPerPixel = uint16_t(sink.samples * sink.sampleBits);
-    page.xres = page.yres = sink.resolution / std::max(sink.divisor, 1);
+    page.xres = sink.resolution / std::max(sink.divisor, 1);
+    page.yres = sink.resolutionDown / std::max(sink.divisor, 1);
     page.format = FF_PDF;
     page.drawn = true;
     number_ = number;
@@ -145,7 +147,7 @@ bool PdfReader::lower_depth(Page &header)
         if (!pack(&piece_[size_t(y - pieceStart_) * size_t(samples_) * width], width, &bits[size_t(y) * packed])) {
             if (pieceStart_ > 0)
                 pieceStart_ = pieceEnd_ = 0; // from the top again
-            return isGrey; // a third of the depth
+            return isGrey;                   // a third of the depth
         }
     }
     piece_ = std::move(bits);

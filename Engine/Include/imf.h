@@ -68,6 +68,8 @@ ZOVAPI ZOVERR ImfGetPageInfoEx(uint32_t file, IMG_INFO *info, int32_t *format);
 
 /* A damaged page may be handed out together with a failure. */
 ZOVAPI ZOVERR ImfLoadPage(const char *path, int32_t page, HIMG *image);
+/* The same, but a page of a PDF file that is one black-and-white picture keeps its pixels: for documents that show it. */
+ZOVAPI ZOVERR ImfLoadScan(const char *path, int32_t page, HIMG *image);
 ZOVAPI ZOVERR ImfLoadPageRect(const char *path, int32_t page, const RECT *rect, HIMG *image);
 /* The page that the thread's settings name; they move on to the next one, after the last to -1. */
 ZOVAPI ZOVERR ImfLoad(HIMG *image);

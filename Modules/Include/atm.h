@@ -150,8 +150,8 @@ inline bool IsAtmMark(const LETTER &letter)
 /* The page's picture as it was recognised: the file that the page names, or one of that name beside the result file,
  * loaded again, turned and straightened. 1 bit, 8 or 24 bits a pixel; 0 is what the file has. The caller frees it with
  * ImgFree. 2575: the page names no file, or the file holds another page by now. Thread settings for straightening are
- * those of the recognition. */
-ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image);
+ * those of the recognition. ownPixels: the file's, though the page was recognised in another size. */
+ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image, bool ownPixels = false);
 
 #endif
 #endif

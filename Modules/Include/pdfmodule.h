@@ -35,7 +35,7 @@ struct PDFPAGESINK {
     const PDFSINKCALLS *calls;
     int32_t height, width;       /* of the whole page, pixels */
     int32_t resolution, divisor; /* dots per inch are resolution / divisor */
-    int32_t unused;
+    int32_t resolutionDown;      /* the same from line to line: faxes have fewer */
     uint8_t samples, sampleBits; /* 3 and 8 */
 };
 
@@ -74,7 +74,7 @@ typedef int32_t PD_FONTFILE_FN(HPDF document, const char *font, char *file, uint
 /* K7_DLL_Init begins a page; it and the arguments belong to the calling thread. */
 typedef void K7_INIT_FN(CALLBACK_BLOCK *callbacks);
 /* K7_DLL_Passarg: first the path, then "/r=300", "/rgb" or "/gray", "/from=N" and "/to=N" with the same N, and, for a
- * part of the page, "/top=Y" and "/lines=N". */
+ * part of the page, "/top=Y" and "/lines=N". With "/r=0" a page that is one black-and-white scan keeps its own pixels. */
 typedef void K7_ARGUMENT_FN(const char *argument);
 typedef int32_t K7_DO_FN(void);
 

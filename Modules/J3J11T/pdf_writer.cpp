@@ -130,7 +130,7 @@ private:
         const bool wanted = wants_pictures(page) || (kind_ == PdfKind::SUBSTITUTES &&
                                                      std::any_of(page.words.begin(), page.words.end(), suspect));
         HIMG image = nullptr;
-        if (wanted && AtmLoadImage(page.header, resultFile_, retained_depth(graphics_), &image) == ZOV_OK)
+        if (wanted && AtmLoadImage(page.header, resultFile_, retained_depth(graphics_), &image, is_image()) == ZOV_OK)
             image_.reset(image);
     }
 
@@ -141,7 +141,9 @@ private:
         if (image_)
             ImgGetInfo(image_.get(), &info);
         const double across = std::max(header.resolution, 1);
-        const double down = info.xres > 0 && info.yres > 0 ? across * info.yres / info.xres : across;
+        const double stretched = // a scan in a PDF file was recognised in square pixels
+            image_ ? double(header.height) * info.width / (double(header.width) * info.height) : 1;
+        const double down = info.xres > 0 && info.yres > 0 ? across * info.yres / info.xres * stretched : across;
         width_ = header.width;
         height_ = header.height;
         pixelsPerPoint_ = down / POINTS_PER_INCH;

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "Platform/locks.h"
+#include "only_picture.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -23,7 +24,7 @@ struct PagesAnswer {
     int32_t status, pages;
 };
 struct SizeAnswer {
-    int32_t status, width, height;
+    int32_t status, width, height, across, down;
 };
 struct DrawAnswer {
     int32_t status, stride;
@@ -79,14 +80,22 @@ Document::Document(const char *path) : path_(path), state_(state_of(path))
     pages_ = uint32_t(std::max(answer.pages, 0));
 }
 
+child_process::Descriptor Document::open_file() const
+{
+    const std::string name = copy_ < 0 ? path_ : name_of(copy_);
+    child_process::Descriptor file(open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    if (file < 0 || (copy_ < 0 && state_of(name_of(file).c_str()) != state_))
+        throw ZOV_IMF_NO_FILE;
+    return file;
+}
+
 // With files of its own: a forked process shares the descriptors, and their positions, with its parent. Only the program
 // keeps the document's file open, and not for long: a deleted one has its room on the disk until then.
 void Document::start_program()
 {
-    const std::string name = copy_ < 0 ? path_ : name_of(copy_);
-    const child_process::Descriptor source(open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    const child_process::Descriptor source = open_file();
     pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
-    if (source < 0 || pixels_ < 0 || (copy_ < 0 && state_of(name_of(source).c_str()) != state_))
+    if (pixels_ < 0)
         throw ZOV_IMF_NO_FILE;
     // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time. What is done with goes back.
     const child_process::Program program{program_path(),
@@ -140,26 +149,29 @@ void Document::ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answ
 
 uint32_t Document::page_count() { return pages_; }
 
-SIZE Document::start_page(uint32_t page, bool goesOn, const Stop &stop)
+SIZE Document::start_page(uint32_t page, bool asScanned, bool goesOn, const Stop &stop)
 {
-    if (goesOn && page == page_ && has_program()) {
+    if (goesOn && page == page_ && asScanned == asScanned_ && has_program()) {
         stop_ = stop;
         return size_;
     }
     page_ = UINT32_MAX;
+    const SIZE scan = asScanned ? only_picture(open_file(), page, stop) : SIZE{};
     SizeAnswer answer;
     start_clock(stop);
     try {
-        ask(SIZE_OF_PAGE, page, 0, 0, answer);
+        ask(SIZE_OF_PAGE, page, scan.cx, scan.cy, answer);
     } catch (tagZOVERR) { // it died while nobody asked
         start_program();
         used_ = {};
-        ask(SIZE_OF_PAGE, page, 0, 0, answer);
+        ask(SIZE_OF_PAGE, page, scan.cx, scan.cy, answer);
     }
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);
     page_ = page;
+    asScanned_ = asScanned;
     size_ = {answer.width, answer.height};
+    resolution_ = {answer.across, answer.down};
     return size_;
 }
 
@@ -190,7 +202,7 @@ void Document::draw(int32_t top, int32_t lines, int32_t samples, const std::func
 PageText Document::text(uint32_t page)
 {
     TextAnswer answer;
-    start_page(page, false, {});
+    start_page(page, false, false, {});
     ask(TEXT, page, 0, 0, answer);
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);

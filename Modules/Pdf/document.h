@@ -48,7 +48,9 @@ public:
 
     uint32_t page_count();
     // Begins a page, or goes on with the one that was begun last: all that is done for a page shares its time.
-    SIZE start_page(uint32_t page, bool goesOn, const Stop &stop);
+    // asScanned: one that is a black-and-white scan keeps its pixels; others have 300 dpi.
+    SIZE start_page(uint32_t page, bool asScanned, bool goesOn, const Stop &stop);
+    SIZE resolution() const { return resolution_; } // of that page
     // Draws some lines of that page, in colour with 3 samples a pixel and in grey with 1, and hands them out one by one,
     // until `take` has enough.
     void draw(int32_t top, int32_t lines, int32_t samples, const std::function<bool(const uint8_t *)> &take);
@@ -63,6 +65,7 @@ private:
     template <class Answer>
     void ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answer &answer);
     void receive(void *buffer, size_t size);
+    child_process::Descriptor open_file() const;
     void start_program();
     void start_clock(const Stop &stop);
     bool goes_on() const;
@@ -76,7 +79,8 @@ private:
     Stop stop_;
     std::chrono::milliseconds used_{};
     uint32_t page_ = UINT32_MAX;
-    SIZE size_{};
+    bool asScanned_ = false;
+    SIZE size_{}, resolution_{};
 };
 
 // Open documents, for the entries. A document is free while nobody holds its mutex.

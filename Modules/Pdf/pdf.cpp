@@ -44,7 +44,7 @@ int32_t with_document(const void *handle, const Call &call) noexcept
 struct Request {
     CALLBACK_BLOCK callbacks{};
     std::string path;
-    int32_t page = 0, top = 0, lines = 0; // 0 lines: all
+    int32_t resolution = 300, page = 0, top = 0, lines = 0; // 0: a scan's own; all
     bool inColour = true;
 };
 
@@ -58,10 +58,11 @@ int32_t draw(Request &wanted)
     DocumentLock lock;
     document = borrow_document(wanted.path.c_str(), lock);
     const auto page = uint32_t(wanted.page - 1);
-    const SIZE size = document->start_page(page, wanted.top > 0, stop);
+    const SIZE size = document->start_page(page, wanted.resolution == 0, wanted.top > 0, stop);
     sink.width = size.cx;
     sink.height = size.cy;
-    sink.resolution = 300;
+    sink.resolution = document->resolution().cx;
+    sink.resolutionDown = document->resolution().cy;
     sink.divisor = 1;
     sink.samples = wanted.inColour ? 3 : 1;
     sink.sampleBits = 8;
@@ -189,7 +190,8 @@ ZOVAPI void K7_DLL_Passarg(const char *argument)
         const struct {
             const char *name;
             int32_t &value;
-        } numbers[] = {{"/from=", request.page}, {"/top=", request.top}, {"/lines=", request.lines}};
+        } numbers[] = {
+            {"/r=", request.resolution}, {"/from=", request.page}, {"/top=", request.top}, {"/lines=", request.lines}};
         for (const auto &number : numbers) {
             if (std::strncmp(argument, number.name, std::strlen(number.name)) == 0)
                 number.value = std::atoi(argument + std::strlen(number.name));

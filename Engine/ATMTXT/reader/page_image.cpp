@@ -80,8 +80,17 @@ bool is_enlarged(const IMG_INFO &file, const AtmPage &page)
     return false;
 }
 
+// Scans in PDF files are recognised at another resolution than their own.
+bool is_as_large_on_paper(const IMG_INFO &file, const AtmPage &page)
+{
+    const auto same = [&](int pixels, int resolution, int onPage) {
+        return std::abs(int64_t(pixels) * page.resolution - int64_t(onPage) * resolution) <= 2 * resolution;
+    };
+    return same(file.width, file.xres, page.width) && same(file.height, file.yres, page.height);
+}
+
 // As it was recognised; an image of another size is not that page.
-ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel)
+ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel, bool ownPixels)
 {
     const IMG_PREPROC steps{page.rotation, page.slope, page.fax, page.inversion};
     IMG_INFO info{};
@@ -91,9 +100,9 @@ ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel)
     if (code != ZOV_OK)
         return code;
     const bool sameSize = info.width == page.width && info.height == page.height;
-    if (!sameSize && !is_enlarged(info, page))
+    if (!sameSize && !is_enlarged(info, page) && !(ownPixels && is_as_large_on_paper(info, page)))
         return ZOV_TXT_PICTURE;
-    if (sameSize && (!bitsPerPixel || info.bitsPerPixel == bitsPerPixel))
+    if ((sameSize || ownPixels) && (!bitsPerPixel || info.bitsPerPixel == bitsPerPixel))
         return ZOV_OK;
     HIMG changed = nullptr;
     const SIZE size{page.width, page.height};
@@ -105,14 +114,14 @@ ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel)
     return code;
 }
 
-ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPerPixel, HIMG *image)
+ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPerPixel, bool ownPixels, HIMG *image)
 {
     HIMG loaded = nullptr;
-    ZOVERR code = ImfLoadPage(file.c_str(), number, &loaded);
+    ZOVERR code = (ownPixels ? ImfLoadScan : ImfLoadPage)(file.c_str(), number, &loaded);
     if (!loaded)
         return code;
-    code = prepare(loaded, page,
-                   bitsPerPixel); // a damaged page comes as far as it could be read, as it did for recognition
+    code = prepare(loaded, page, bitsPerPixel,
+                   ownPixels); // a damaged page comes as far as it could be read, as it did for recognition
     if (code == ZOV_OK)
         *image = loaded;
     else
@@ -122,7 +131,7 @@ ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPe
 
 } // namespace
 
-ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image)
+ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image, bool ownPixels)
 {
     *image = nullptr;
     Source sources[] = {{page.original, page.originalPage}, {page.file, page.page}};
@@ -134,7 +143,7 @@ ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixe
         if (source.file.empty() || is_address(source.file))
             continue;
         for (const std::string &name : possible_names(source.file, resultFile)) {
-            const ZOVERR code = load(name, source.page, page, bitsPerPixel, image);
+            const ZOVERR code = load(name, source.page, page, bitsPerPixel, ownPixels, image);
             if (code == ZOV_OK)
                 return ZOV_OK;
             first = first ? first : code;

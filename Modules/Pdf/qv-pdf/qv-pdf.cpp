@@ -8,14 +8,15 @@
 // 4. All numbers are 32 bits long, in the machine's order. A question is four numbers: what, page (from 0), top, lines.
 //
 //   1 pages     answer: status, number of pages
-//   2 size      answer: status, width, height
+//   2 size      answer: status, width, height, dots per inch across and down. All that is asked next goes by them. `top` and
+//               `lines` may name the width and height of a black-and-white picture: a page that shows nothing else has its pixels
 //   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line. The drawing is kept, so a page
 //               is best fetched piece by piece, each of 256 lines
 //   5 grey      the same with one byte for each pixel, not three
 //   4 text      answer: status, number of fonts, number of letters; then the fonts, then the letters
 //
-// Sizes and places are pixels at 300 dpi on the page as it is shown, from its top left corner. A status other than 0: 1
-// locked, 2 damaged, 3 no such page.
+// Sizes and places are pixels on the page as it is shown, from its top left corner, at 300 dpi for all other pages. A status
+// other than 0: 1 locked, 2 damaged, 3 no such page.
 
 #include <algorithm>
 #include <cmath>
@@ -36,9 +37,10 @@ namespace {
 
 constexpr int SOCKET = 0, PIXEL_FILE = 4;
 
-// A hair below 300: a scan that fills the page to its last pixel would be stretched by one more otherwise, which blurs all
-// of its letters. So it comes out pixel by pixel, also where the page's size was rounded.
-constexpr double DOTS = 299.997, SCALE = DOTS / 72;
+// A scan that fills the page to its last pixel would be stretched by one more otherwise, which blurs all of its letters. So
+// it comes out pixel by pixel, also where the page's size was rounded.
+constexpr double A_HAIR_LESS = 0.99999;
+constexpr double DOTS = 300 * A_HAIR_LESS, POINTS = 72; // per inch
 
 enum Status : int32_t { FINE = 0, LOCKED = 1, DAMAGED = 2, NO_PAGE = 3 };
 
@@ -46,6 +48,11 @@ using Format = poppler::image::format_enum;
 
 struct Question {
     int32_t what, page, top, lines;
+};
+
+struct Size {
+    int width = 0, height = 0;
+    bool operator==(const Size &other) const { return width == other.width && height == other.height; }
 };
 
 struct Font {
@@ -95,14 +102,15 @@ public:
 
     void reply(const Question &question)
     {
-        const Status status = !document_                                        ? DAMAGED
-                              : document_->is_locked()                          ? LOCKED
-                              : question.what != 1 && !open_page(question.page) ? NO_PAGE
-                                                                                : FINE;
+        const Status status = !document_                                   ? DAMAGED
+                              : document_->is_locked()                     ? LOCKED
+                              : question.what != 1 && !open_page(question) ? NO_PAGE
+                                                                           : FINE;
         if (question.what == 1)
             answer({status, status ? 0 : document_->pages()});
         else if (question.what == 2)
-            answer({status, status ? 0 : width_, status ? 0 : height_});
+            answer({status, status ? 0 : width_, status ? 0 : height_, int(std::lround(across_)),
+                    int(std::lround(down_))});
         else if (question.what == 3 || question.what == 5)
             reply_pixels(status, question,
                          question.what == 3 ? poppler::image::format_rgb24 : poppler::image::format_gray8);
@@ -111,21 +119,63 @@ public:
     }
 
 private:
-    bool open_page(int number)
+    bool open_page(const Question &question)
     {
-        if (page_ && number == number_)
+        const int number = question.page;
+        const Size scan = question.what == 2 ? Size{question.top, question.lines} : scan_;
+        if (page_ && number == number_ && scan == scan_)
             return true;
+        scan_ = scan;
         page_.reset(number >= 0 && number < document_->pages() ? document_->create_page(number) : nullptr);
         if (!page_)
             return false;
         number_ = number;
         const poppler::rectf shown = page_->page_rect();
-        const auto pixels = [](double points) { return std::max(1, int(std::min(points * SCALE + 0.5, 1e9))); };
-        width_ = pixels(shown.width());
-        height_ = pixels(shown.height());
+        double width = shown.width(), height = shown.height();
         const auto orientation = page_->orientation();
-        if (orientation == poppler::page::landscape || orientation == poppler::page::seascape)
-            std::swap(width_, height_);
+        const bool lies = orientation == poppler::page::landscape || orientation == poppler::page::seascape;
+        if (lies)
+            std::swap(width, height);
+        const auto dots = [](int pixels, double points) { return pixels * A_HAIR_LESS * POINTS / points; };
+        if (scan.width > 0 && scan.height > 0 && width > 0 && height > 0) {
+            set_size(width, height, dots(lies ? scan.height : scan.width, width),
+                     dots(lies ? scan.width : scan.height, height));
+            if (is_black_and_white())
+                return true;
+        }
+        set_size(width, height, DOTS, DOTS);
+        return true;
+    }
+
+    void set_size(double width, double height, double across, double down)
+    {
+        const auto pixels = [](double points, double dots) {
+            return std::max(1, int(std::min(points * dots / POINTS + 0.5, 1e9)));
+        };
+        drawing_ = {};
+        across_ = across;
+        down_ = down;
+        width_ = pixels(width, across);
+        height_ = pixels(height, down);
+    }
+
+    // Text and lines over a scan have soft edges, and so has a scan with other pixels than the page.
+    bool is_black_and_white()
+    {
+        for (int top = 0; top < height_; top += most_lines()) {
+            const int lines = std::min(most_lines(), height_ - top);
+            if (!draw(top, lines, poppler::image::format_rgb24))
+                return false;
+            for (int y = 0; y < lines; ++y) {
+                const auto *line = reinterpret_cast<const uint8_t *>(drawing_.image.const_data()) +
+                                   size_t(drawing_.image.bytes_per_row()) * size_t(y);
+                unsigned others = 0;
+                for (size_t x = 0; x < 3 * size_t(width_); x += 3)
+                    others |= (line[x] ^ line[x + 1]) | (line[x] ^ line[x + 2]) | ((line[x] + 1) & 0xFE);
+                if (others)
+                    return false;
+            }
+        }
         return true;
     }
 
@@ -150,7 +200,7 @@ private:
         poppler::page_renderer renderer;
         renderer.set_image_format(format);
         renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
-        const poppler::image image = renderer.render_page(page_.get(), DOTS, DOTS, 0, first, width_, count);
+        const poppler::image image = renderer.render_page(page_.get(), across_, down_, 0, first, width_, count);
         if (!image.is_valid() || image.width() != width_ || image.height() != count)
             return false;
         drawing_ = {number_, first, count, image};
@@ -209,13 +259,15 @@ private:
             for (++at; further && at < bytes.size() && (bytes[at] & 0xC0) == 0x80; ++at)
                 character = character << 6 | (bytes[at] & 0x3F);
             const poppler::rectf box = word.char_bbox(index);
-            const auto pixel = [](double points) { return int(std::lround(std::clamp(points * SCALE, -1e6, 1e6))); };
+            const auto pixel = [](double points, double dots) {
+                return int(std::lround(std::clamp(points * dots / POINTS, -1e6, 1e6)));
+            };
             Letter letter{};
             letter.character = character;
-            letter.left = pixel(box.left());
-            letter.top = pixel(box.top());
-            letter.right = std::max(pixel(box.right()), letter.left + 1);
-            letter.bottom = std::max(pixel(box.bottom()), letter.top + 1);
+            letter.left = pixel(box.left(), across_);
+            letter.top = pixel(box.top(), down_);
+            letter.right = std::max(pixel(box.right(), across_), letter.left + 1);
+            letter.bottom = std::max(pixel(box.bottom(), down_), letter.top + 1);
             std::copy_n(&letter.left, 4, letter.cell);
             letter.size = float(word.get_font_size());
             letter.font = font_number(word.has_font_info() ? word.get_font_name(int(index)) : "");
@@ -269,7 +321,9 @@ private:
 
     const std::unique_ptr<poppler::document> document_;
     std::unique_ptr<poppler::page> page_;
+    Size scan_; // that the page was asked for
     int number_ = -1, width_ = 0, height_ = 0;
+    double across_ = DOTS, down_ = DOTS; // dots per inch
     Drawing drawing_;
     std::vector<Font> fonts_;
     std::map<std::string, int> numbers_;
