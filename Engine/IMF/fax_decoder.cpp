@@ -31,7 +31,7 @@ void FaxDecoder::restart()
     paint(above_);
 }
 
-ZOVERR FaxDecoder::line(uint8_t *out)
+ZOVERR FaxDecoder::line(uint8_t *out, bool isLast)
 {
     const size_t bytes = size_t(width_ + 7) / 8;
     const Outcome outcome = read_line();
@@ -39,7 +39,7 @@ ZOVERR FaxDecoder::line(uint8_t *out)
         return ZOV_IMG_NOTHING_FOUND;
     if (input_.overrun(input_.window))
         return ZOV_IMF_READ;
-    if (outcome == Good && (!coding_.exact || is_exact())) {
+    if (outcome == Good && (!coding_.exact || is_exact(isLast))) {
         badLines_ = 0;
         std::memcpy(out, pixels_.data(), bytes);
         return ZOV_OK;
@@ -73,14 +73,14 @@ FaxDecoder::Outcome FaxDecoder::read_line()
     return outcome;
 }
 
-// Runs of another width are no damage: then no line is exact.
-bool FaxDecoder::is_exact()
+// Where most lines are too long or go on, their writer meant them so.
+bool FaxDecoder::is_exact(bool isLast)
 {
-    if (isTooLong_)
-        return !hasExactLines_;
-    hasExactLines_ = true;
     input_.fill(input_.window);
-    return !marked_ || !coding_.lineEnds || input_.window.zeros() >= LINE_END_ZEROS;
+    const bool ends = isLast || !marked_ || !coding_.lineEnds || input_.window.zeros() >= LINE_END_ZEROS;
+    const bool isExact = ends && !isTooLong_;
+    ++(isExact ? exactLines_ : otherLines_);
+    return isExact || exactLines_ <= otherLines_;
 }
 
 // Line ends before a line, and in two dimensions the bit behind them that tells how the line is coded. Fill bits make a
@@ -145,7 +145,7 @@ inline int32_t FaxDecoder::read_run(Window &w, bool black)
         if (code.run < 0)
             return code.run;
         w.drop(code.length);
-        run = std::min(run + code.run, width_);
+        run = std::min(run + code.run, width_ + 1); // too long is enough to know
         if (code.run < 64)
             return run;
         input_.fill(w);

@@ -28,8 +28,8 @@ public:
 
     FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding);
 
-    // See CG3G4::DecodeBuffer.
-    ZOVERR line(uint8_t *out);
+    // See CG3G4::DecodeBuffer. Behind the last line other data may follow at once.
+    ZOVERR line(uint8_t *out, bool isLast = false);
     void restart();
 
 private:
@@ -37,7 +37,7 @@ private:
     enum Outcome { Good, Bad, PageEnd, OtherMode };
 
     Outcome read_line();
-    bool is_exact();
+    bool is_exact(bool isLast);
     Outcome read_marks(bool &oneDimensional);
     // These go on behind pixel x, -1 at the beginning of a line.
     Outcome read_runs(Window &w, int32_t &x);
@@ -55,7 +55,8 @@ private:
     FaxChanges line_, above_;
     std::vector<uint64_t> pixels_; // of the last good line
     int badLines_ = 0;             // in a row
-    bool isTooLong_ = false, hasExactLines_ = false;
+    bool isTooLong_ = false;
+    int32_t exactLines_ = 0, otherLines_ = 0;
     bool marked_ = false;                   // the data has line ends
     bool pixelMode_ = false;                // the stream holds pixels as they are
     int32_t whiteLeft_ = 0, blackLeft_ = 0; // of a group of such pixels that began in the line before

@@ -162,7 +162,7 @@ bool TiffReader::read_line(uint8_t *out)
 bool TiffReader::decode(uint8_t *out)
 {
     if (fax_) {
-        const ZOVERR code = fax_->line(out);
+        const ZOVERR code = fax_->line(out, row_ == tiff_->height);
         dataEnded_ = code == ZOV_IMG_NOTHING_FOUND;
         if (tiff_->format() == FF_TIFG4 && !dataEnded_)
             judge_followers(code == ZOV_OK);

@@ -143,6 +143,31 @@ TEST_CASE("A few lost lines of a fax cut no letter in two, and lines that were t
     }
 }
 
+TEST_CASE("A fax whose lines are longer than its page is wide loses none of them")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    constexpr int WIDTH = 800, NARROWER = WIDTH - 16;
+    const Picture original = drawn(Kind::Print, WIDTH, 400);
+    REQUIRE(ImfSave(path.c_str(), FF_TIFG31, image_of(original, 1).get(), 0) == ZOV_OK);
+    Bytes bytes = read_file(path);
+    const Bytes widthTag = {0x00, 0x01, 3, 0, 1, 0, 0, 0, WIDTH & 0xFF, WIDTH >> 8};
+    const auto tag = std::search(bytes.begin(), bytes.end(), widthTag.begin(), widthTag.end());
+    REQUIRE(tag != bytes.end());
+    tag[8] = NARROWER & 0xFF;
+    write_file(path, bytes);
+    Image loaded;
+    CHECK(load(path, loaded) == ZOV_OK);
+    REQUIRE(loaded);
+    const Picture picture = picture_of(loaded.get());
+    REQUIRE(picture.width == NARROWER);
+    int different = 0;
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < NARROWER; ++x)
+            different += picture.at(x, y) != original.at(x, y);
+    CHECK(different == 0);
+}
+
 TEST_CASE("A JPEG file that breaks off is told, one that only lacks its end marker is whole")
 {
     const Folder folder;
