@@ -81,15 +81,21 @@ static RECT around(const std::vector<TextLine *> &lines)
     return all;
 }
 
+// The frame of a chart may have been read with its words, as a letter many times higher and beyond its side.
+static bool stands_on(const TextLine &line, const RECT &drawing)
+{
+    constexpr int MOST = 80; // per cent
+    const int inside = std::min(line.right, drawing.right) - std::max(line.left, drawing.left);
+    return line.baseline - line.height / 4 > drawing.top && line.baseline - line.height / 2 < drawing.bottom &&
+           100 * inside >= MOST * (line.right - line.left);
+}
+
 void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
 {
     for (TextBlock &block : page) {
         size_t taken = 0;
         for (TextParagraph &paragraph : block.paragraphs) {
-            taken += std::erase_if(paragraph.lines, [&](const TextLine &line) {
-                const int middle = line.baseline - line.height / 2;
-                return Contains(drawing, {line.left, middle, line.right, middle});
-            });
+            taken += std::erase_if(paragraph.lines, [&](const TextLine &line) { return stands_on(line, drawing); });
             for (TextLine &line : paragraph.lines)
                 cut_off(line, drawing);
         }

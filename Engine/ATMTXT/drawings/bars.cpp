@@ -32,6 +32,16 @@ bool is_bar(const Stroke &stroke, int inch)
            THINNEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) >= inch;
 }
 
+// Much wider than high, or than the size that was read with it. Dashes are thinner.
+bool has_odd_shape(const LETTER &letter, int resolution)
+{
+    constexpr int POINTS_PER_INCH = 72, UNKNOWN_SIZE = 255, MOST_SIZES = 3;
+    const bool isLarge =
+        letter.size > 0 && letter.size < UNKNOWN_SIZE &&
+        POINTS_PER_INCH * std::max(letter.width, letter.height) > MOST_SIZES * letter.size * resolution;
+    return letter.width > 2 * letter.height || isLarge;
+}
+
 struct Bar {
     int foot, length, thickness;
 };
@@ -45,10 +55,17 @@ std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
 {
     std::vector<LETTER> letters(page.letters, page.letters + page.letterCount);
     const BitmapLock lock(&bits);
-    for (LETTER &letter : letters) {
-        if (lock && THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
-            is_solid(image, bits, box_of(letter)))
-            letter.width = letter.height = 0;
+    const auto is_bar = [&](const LETTER &letter) {
+        return lock && THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
+               (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter)));
+    };
+    for (auto word = letters.begin(); word != letters.end();) {
+        const auto end = std::find_if(word + 1, letters.end(), [](const LETTER &letter) {
+            return letter.spaces || (&letter)[-1].ends; // a word goes on until then
+        });
+        if (std::all_of(word, end, is_bar))
+            std::for_each(word, end, [](LETTER &letter) { letter.width = letter.height = 0; });
+        word = end;
     }
     return letters;
 }

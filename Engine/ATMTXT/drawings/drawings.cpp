@@ -21,7 +21,15 @@ struct Drawing {
     RECT rect{}; // cells
     int free = 0;
     bool ofRules = false; // most of it: a plan, or a form
+    std::vector<Stroke> parts{};
 };
+
+Drawing together(const Drawing &a, const Drawing &b)
+{
+    Drawing both{Hull(a.rect, b.rect), a.free + b.free, a.ofRules && b.ofRules, a.parts};
+    both.parts.insert(both.parts.end(), b.parts.begin(), b.parts.end());
+    return both;
+}
 
 // Strokes that lie near each other, and the ruling lines beside them that are no longer than such a drawing would have them.
 std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch)
@@ -36,7 +44,7 @@ std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch
         const bool ofRules = stroke.free <= stroke.rules / RULE_SHARE,
                    isNet = 4 * stroke.free > inch && std::min(Width(stroke.rect), Height(stroke.rect)) > inch;
         if (!ofRules || isNet)
-            drawings.push_back({stroke.rect, stroke.free, ofRules});
+            drawings.push_back({stroke.rect, stroke.free, ofRules, {stroke}});
         else
             rules.push_back(stroke.rect);
     }
@@ -51,7 +59,7 @@ std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch
                    Area(Hull(drawing.rect, rule)) <= MOST_GROWN * Area(drawing.rect);
         });
         if (other != drawings.end()) {
-            drawing = {Hull(drawing.rect, other->rect), drawing.free + other->free, drawing.ofRules && other->ofRules};
+            drawing = together(drawing, *other);
             drawings.erase(other);
             i = 0;
         } else if (rule != rules.end()) {
@@ -122,14 +130,9 @@ void join_neighbours(std::vector<RECT> &drawings, const Page &page)
 }
 
 // Words on a shade of their own, between which arrows and lines lead: a diagram.
-void join_boxes(std::vector<RECT> &drawings, const Page &page)
+void join_boxes(std::vector<RECT> &drawings, const std::vector<RECT> &parts, const Page &page)
 {
     constexpr int NEAR_SHARE = 12, LARGEST = 3, FEWEST = 2; // of an inch; inches
-    std::vector<RECT> parts;
-    for (const RECT &rule : page.rules) {
-        if (std::max(Width(rule), Height(rule)) < page.resolution)
-            parts.push_back(rule);
-    }
     for (const RECT &start : std::vector<RECT>(drawings)) {
         RECT all = start;
         std::vector<const Shade *> boxes;
@@ -150,7 +153,7 @@ void join_boxes(std::vector<RECT> &drawings, const Page &page)
         }
         if (boxes.size() >= FEWEST && !SameRect(all, start) &&
             replace(drawings, with_labels(all, Words::IN_BOXES, page)))
-            return join_boxes(drawings, page);
+            return join_boxes(drawings, parts, page);
     }
 }
 
@@ -162,11 +165,34 @@ bool is_shadow(const RECT &rect, const Page &page)
     return !Contains(inner, rect) && std::min(Width(rect), Height(rect)) < page.resolution;
 }
 
-// With what is too pale for the black-and-white page, unless that reaches into text.
+// With what is too pale for the black-and-white page, unless that reaches into text or a panel beside it.
 RECT whole(const RECT &place, Words words, const DrawnPictures &pictures, const Page &page)
 {
-    const RECT all = with_labels(pictures.with_pale_parts(place), words, page);
+    const RECT grown = pictures.with_pale_parts(place);
+    const bool meetsPanel = std::any_of(page.shades.begin(), page.shades.end(), [&](const Shade &shade) {
+        return Overlap(grown, shade.rect) && !Contains(place, shade.rect);
+    });
+    const RECT all = meetsPanel ? RECT{} : with_labels(grown, words, page);
     return Empty(all) ? with_labels(place, words, page) : all;
+}
+
+// Whether it is nothing but a picture that the layout has found.
+bool is_picture_of_layout(const RECT &drawing, const Page &page)
+{
+    const auto covers = [&](const Zone &zone) {
+        return zone.graphic() && 10 * Area(Intersect(zone.rect, drawing)) > 9 * Area(drawing);
+    };
+    const auto stands_on = [&](const Line &line) { return Overlap(page.box_of(line), drawing); };
+    return std::any_of(page.zones.begin(), page.zones.end(), covers) &&
+           std::none_of(page.lines.begin(), page.lines.end(), stands_on);
+}
+
+// A caption stands on one side of a picture; the names of a chart on several.
+bool has_names_around(const RECT &drawing, const RECT &withNames)
+{
+    const bool across = withNames.left < drawing.left || withNames.right > drawing.right,
+               down = withNames.top < drawing.top || withNames.bottom > drawing.bottom;
+    return across && down;
 }
 
 class DrawingSearch {
@@ -193,24 +219,67 @@ public:
         const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
         drawn.insert(drawn.end(), strokes.begin(), strokes.end());
         std::vector<RECT> drawings;
-        for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_)) {
+        const auto take = [&](const Drawing &drawing) {
             const int width = Width(drawing.rect), height = Height(drawing.rect);
             if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ || 4 * drawing.free < inch_)
-                continue;
+                return true;
             const RECT place = cells_.on_page(with_small_strokes(drawing.rect, strokes, inch_ / NEAR_SHARE));
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
-            if (!Empty(rect) && !is_shadow(place, page_))
-                add(drawings, Intersect(Widened(rect, aroundLetters_), bounds_));
+            if (is_list(rect))
+                return false;
+            const bool isSeen = is_picture_of_layout(rect, page_) && !has_names_around(rect, named(rect));
+            if (!Empty(rect) && !isSeen && !is_shadow(place, page_))
+                add(drawings, rect);
+            return !Empty(rect);
+        };
+        for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_)) {
+            if (take(drawing) || drawing.parts.size() < 2)
+                continue;
+            for (const Stroke &part : drawing.parts) // text stands between them
+                take({part.rect, part.free, part.free <= part.rules});
         }
         join_neighbours(drawings, page_);
-        join_boxes(drawings, page_);
-        for (const RECT &rect : inCells)
-            add(drawings, rect);
-        return drawings;
+        join_boxes(drawings, lines_between(strokes), page_);
+        std::vector<RECT> whole = inCells;
+        for (const RECT &drawing : drawings)
+            add(whole, Intersect(Widened(named(drawing), aroundLetters_), bounds_));
+        return whole;
     }
 
 private:
+    // Arrows, and what leads from box to box.
+    std::vector<RECT> lines_between(const std::vector<Stroke> &strokes) const
+    {
+        constexpr int SHORTEST_SHARE = 10, LONGEST = 2; // of an inch; inches
+        std::vector<RECT> lines;
+        for (const Stroke &stroke : strokes) {
+            const int length = std::max(Width(stroke.rect), Height(stroke.rect));
+            if (SHORTEST_SHARE * length > inch_ && length < LONGEST * inch_)
+                lines.push_back(cells_.on_page(stroke.rect));
+        }
+        return lines;
+    }
+
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
+
+    RECT named(const RECT &drawing) const
+    {
+        const bool isChart =
+            std::min(Width(drawing), Height(drawing)) > page_.resolution && pictures_.is_drawn(drawing);
+        return isChart ? with_names(drawing, page_) : drawing;
+    }
+
+    // Photographs with words beside them.
+    bool is_list(const RECT &rect) const
+    {
+        const auto isInside = [&](const RECT &photograph) {
+            return Contains(Widened(rect, aroundLetters_), photograph);
+        };
+        return std::count_if(photographs_.begin(), photographs_.end(), isInside) > 1 &&
+               std::any_of(page_.lines.begin(), page_.lines.end(), [&](const Line &line) {
+                   return Contains(rect, page_.box_of(line)) && line.firstLetter >= 0;
+               });
+    }
 
     // Photographs leave the page; charts are parts of drawings.
     std::vector<Stroke> take_pictures()
@@ -220,8 +289,10 @@ private:
             if (zone.graphic() && pictures_.is_drawn(zone.rect))
                 drawn.push_back({cells_.of_page(zone.rect), inch_, 0});
             else if (zone.graphic())
-                take_out(zone.rect);
+                photographs_.push_back(zone.rect);
         }
+        for (const RECT &photograph : photographs_)
+            take_out(photograph);
         return drawn;
     }
 
@@ -244,6 +315,7 @@ private:
     const Page &page_;
     Cells cells_;
     const DrawnPictures pictures_;
+    std::vector<RECT> photographs_;
     const RECT bounds_;
     const int inch_; // cells
     const int aroundLetters_;

@@ -1,7 +1,9 @@
 #include "ATMTXT/drawings/labels.h"
 
 #include <algorithm>
+#include <span>
 
+#include "medians.h"
 #include "rects.h"
 
 namespace atm {
@@ -40,6 +42,7 @@ bool is_text(const Line &line, const Page &page)
 struct Labels {
     RECT rect{};
     int letters = 0, lines = 0;
+    int ofText = 0; // letters in stretches of words
     int64_t area = 0;
     bool cut = false; // a line goes on beside the drawing
 };
@@ -57,62 +60,68 @@ bool stands_apart(const Line &line, const RECT &drawing, const Page &page)
     return true;
 }
 
+// A bar that was read as a letter has no size.
+bool holds_bar(const Line &line, const Page &page)
+{
+    return line.firstLetter >= 0 && std::any_of(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
+                                                [](const LETTER &letter) { return letter.width == 0; });
+}
+
+int letter_height(std::span<const LETTER> letters)
+{
+    std::vector<int> heights;
+    for (const LETTER &letter : letters) {
+        if (letter.height)
+            heights.push_back(letter.height);
+    }
+    return median(std::move(heights));
+}
+
+// A headline on a photograph is text.
+bool is_headline(const Line &line, int usualHeight, const Page &page)
+{
+    return letter_height({page.letters + line.firstLetter, page.letters + line.lastLetter + 1}) > 2 * usualHeight;
+}
+
 Labels labels_on(const RECT &drawing, const Page &page)
 {
+    const int usualHeight = letter_height({page.letters, size_t(page.letterCount)});
     constexpr int SOME_SHARE = 3; // of a line
     Labels labels;
     for (const Line &line : page.lines) {
-        RECT rect{};
+        RECT rect{}, onDrawing{};
         int inside = 0;
         int64_t area = 0;
         for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
             const RECT box = box_of(page.letters[i]);
+            if (Empty(box))
+                continue;
             const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-            inside += Contains(drawing, {x, y, x, y});
             rect = Hull(rect, box);
             area += Area(box);
+            if (!Contains(drawing, {x, y, x, y}))
+                continue;
+            onDrawing = Hull(onDrawing, box);
+            ++inside;
         }
+        const bool isBar = holds_bar(line, page) && Overlap(rect, drawing);
+        if (inside == 0 && !isBar)
+            continue;
         const int letters = line.lastLetter - line.firstLetter + 1;
-        if (SOME_SHARE * inside > letters || SOME_SHARE * Area(Intersect(rect, drawing)) > Area(rect)) {
-            labels.rect = Hull(labels.rect, rect);
-            labels.letters += letters;
-            labels.area += area;
-            ++labels.lines;
-        } else {
-            labels.cut |= inside > 0 && !stands_apart(line, drawing, page) && is_text(line, page);
+        const bool apart = !isBar && stands_apart(line, drawing, page);
+        if (!isBar && !apart && SOME_SHARE * inside <= letters &&
+            SOME_SHARE * Area(Intersect(rect, drawing)) <= Area(rect)) {
+            labels.cut |= is_text(line, page);
+            continue;
         }
+        labels.rect = Hull(labels.rect, apart ? onDrawing : rect); // what else is in the line may be text beside it
+        labels.cut |= is_headline(line, usualHeight, page);
+        labels.letters += apart ? inside : letters;
+        labels.area += area;
+        ++labels.lines;
+        labels.ofText += !isBar && is_text(line, page) ? letters : 0;
     }
     return labels;
-}
-
-// The numbers of a chart's axes, the names of its parts, and titles beside these.
-RECT with_names(const RECT &chart, const Page &page)
-{
-    constexpr int NEAR_SHARE = 9, ROUNDS = 2; // of an inch
-    RECT all = chart;
-    for (int round = 0; round < ROUNDS; ++round) {
-        const RECT reach = Widened(all, page.resolution / NEAR_SHARE);
-        for (const Line &line : page.lines) {
-            if (const RECT rect = page.box_of(line); Overlap(reach, rect) && !is_text(line, page))
-                all = Hull(all, rect);
-        }
-    }
-    return all;
-}
-
-bool is_picture_of_layout(const RECT &drawing, const Page &page)
-{
-    return std::any_of(page.zones.begin(), page.zones.end(), [&](const Zone &zone) {
-        return zone.graphic() && 10 * Area(Intersect(zone.rect, drawing)) > 9 * Area(drawing);
-    });
-}
-
-// A caption stands on one side of a picture; the names of a chart on several.
-bool has_names_around(const RECT &drawing, const RECT &withNames)
-{
-    const bool across = withNames.left < drawing.left || withNames.right > drawing.right,
-               down = withNames.top < drawing.top || withNames.bottom > drawing.bottom;
-    return across && down;
 }
 
 } // namespace
@@ -127,15 +136,26 @@ RECT with_labels(RECT drawing, Words words, const Page &page)
             drawing = Hull(drawing, zone.rect); // of the names and values that look like a table, none is lost
     }
     const Labels labels = labels_on(drawing, page);
-    const bool isText = labels.lines > 1 && int(words) * labels.area > Area(drawing);
+    const bool isText =
+        labels.lines > 1 && (int(words) * labels.area > Area(drawing) || 3 * labels.ofText > labels.letters);
     if (labels.cut || isText || labels.letters > MOST_LETTERS ||
         2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
         return {};
-    const bool isKnown = labels.letters == 0 && is_picture_of_layout(drawing, page);
-    drawing = Hull(drawing, labels.rect);
-    const RECT chart =
-        std::min(Width(drawing), Height(drawing)) > page.resolution ? with_names(drawing, page) : drawing;
-    return isKnown && !has_names_around(drawing, chart) ? RECT{} : chart;
+    return Hull(drawing, labels.rect);
+}
+
+RECT with_names(const RECT &chart, const Page &page)
+{
+    constexpr int NEAR_SHARE = 9, ROUNDS = 2; // of an inch
+    RECT all = chart;
+    for (int round = 0; round < ROUNDS; ++round) {
+        const RECT reach = Widened(all, page.resolution / NEAR_SHARE);
+        for (const Line &line : page.lines) {
+            if (const RECT rect = page.box_of(line); Overlap(reach, rect) && !is_text(line, page))
+                all = Hull(all, rect);
+        }
+    }
+    return all;
 }
 
 } // namespace atm

@@ -9,7 +9,10 @@ namespace atm {
 enum class Words { BETWEEN_RULES = 25, LABELS = 8, IN_BOXES = 4 };
 
 // With its labels, and the parts of it that the layout took for pictures. None where text stands: then its strokes are dirt, a
-// pattern of the paper, or words that were not read; and none when it is a picture that the layout has found.
+// pattern of the paper, or words that were not read.
 RECT with_labels(RECT drawing, Words words, const Page &page);
+
+// The chart with the numbers of its axes, the names of its parts, and titles beside these.
+RECT with_names(const RECT &chart, const Page &page);
 
 } // namespace atm
