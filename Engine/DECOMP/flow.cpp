@@ -283,16 +283,6 @@ void MergeGraphicBlocks(Context &c)
     RemoveDeadBlocks(c);
 }
 
-void ShadedTextToPictures(Context &c)
-{
-    if (!c.difference)
-        return;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (Block &b = c.blocks[i];
-            IsTextLike(b) && b.type != TABLE && !IsPrint(c, b.rect) && TextPictureScore(c, b.rect) < -4)
-            b.type = PICTURE;
-}
-
 // ---- the road of a page ----
 
 bool always(const Context &) { return true; }
@@ -506,8 +496,8 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
             target->SetZoneFM(zone, FM_DEFAULT);
     }
 
-    int score = 10;
-    if (!force && !words && (score = TextPictureScore(c, c.area)) < -1) {
+    const Look look = force || words ? Look() : LookOf(c, c.area);
+    if (look.likely_picture()) {
         target->SetZoneType(zone, PICTURE);
         target->SetZoneFM(zone, FM_NONE);
         return ZOV_OK;
@@ -520,7 +510,7 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
     if (!c.blockCount)
         return ZOV_OK;
     Block &b = c.blocks[0];
-    if (!words && (score < 2 || b.type == BIG_PICTURE)) {
+    if (!words && (!look.surely_text() || b.type == BIG_PICTURE)) {
         if (IsPicture(b))
             target->SetZoneType(zone, b.type);
         return ZOV_OK;

@@ -18,8 +18,9 @@ TEST_CASE("the score tells text from pictures")
             if (int(random() % 900) < x - shades.left)
                 page.fill({x, y, x + 2, y + 2});
     const PageContext c(page);
-    CHECK(decomp::TextPictureScore(c, text) >= 2);
-    CHECK(decomp::TextPictureScore(c, solid) < -1);
-    CHECK(decomp::TextPictureScore(c, shades) < 0);
-    CHECK(decomp::TextPictureScore(c, {200, 200, 400, 1000}) == 0); // too narrow to tell
+    CHECK(decomp::LookOf(c, text).surely_text());
+    CHECK(decomp::LookOf(c, solid).likely_picture());
+    CHECK(decomp::LookOf(c, shades).likely_picture());
+    const decomp::Look narrow = decomp::LookOf(c, {200, 200, 400, 1000});
+    CHECK((!narrow.likely_text() && !narrow.likely_picture()));
 }

@@ -428,20 +428,15 @@ void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
     const int64_t boxArea = Area(box), foreign = CountInk(page_, box) - component.ink;
     const bool solid = boxArea - enclosed.area < boxArea / 15;
     if (solid || (boxArea > 40 * foreign && w < page_.width() * 9 / 10 && h < page_.height() * 9 / 10)) {
-        const int i = AddBlock(c_, onPage);
-        if (i >= 0)
-            c_.blocks[i].type = BIG_PICTURE;
+        AddPictureBlock(c_, onPage, BIG_PICTURE);
         pictures_ = true;
         clear(box);
         return;
     }
-    if (largest_square(component) > std::max(across(6), down(6)) || TextPictureScore(c_, onPage) <= 0) {
+    if (largest_square(component) > std::max(across(6), down(6)) || !LookOf(c_, onPage).likely_text()) {
         // Text may run around it, so only what belongs to it goes.
-        if (!AnalyseOutline(c_, page_, component, true)) {
-            const int i = AddBlock(c_, ToPage(c_, body(component, across(12))));
-            if (i >= 0)
-                c_.blocks[i].type = PICTURE;
-        }
+        if (!AnalyseOutline(c_, page_, component, true))
+            AddPictureBlock(c_, ToPage(c_, body(component, across(12))), PICTURE);
         pictures_ = true;
         Erase(page_, component.runs);
         for (const Hole &hole : enclosed.holes)

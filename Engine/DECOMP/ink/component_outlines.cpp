@@ -177,9 +177,7 @@ bool make_pictures(Context &c, const std::vector<Edge> &edges)
         const RECT frame = {x(0), y(1), x(2), y(3)};
         if (Width(frame) < c.unit || Height(frame) < c.unit)
             continue;
-        const int i = AddBlock(c, frame);
-        if (i >= 0)
-            c.blocks[i].type = PICTURE;
+        AddPictureBlock(c, frame, PICTURE);
         made = true;
     }
     return made;

@@ -23,8 +23,21 @@ void CloseTypedSpaces(const Context &,
                       ReducedBitmap &); // before the page is smeared: the words of a typed line come together
 
 // ---- text_or_picture.cpp ----
-// How much a rectangle of the page looks like lines of text, up to 10, or like a picture, down to -20.
-int TextPictureScore(const Context &, const RECT &);
+// What an area of the page looks like: lines of text, or a picture. A small one may look like neither.
+class Look {
+public:
+    Look() = default; // text
+    explicit Look(int score) : score_(score) {}
+
+    bool surely_text() const { return score_ >= 2; }
+    bool likely_text() const { return score_ > 0; }
+    bool likely_picture() const { return score_ < -1; }
+    bool surely_picture() const { return score_ < -4; }
+
+private:
+    int score_ = 10; // of text, down to -20
+};
+Look LookOf(const Context &, const RECT &);
 // How much of an area of the page is black, from 0 to 1. What lies beside the page does not count.
 double BlackShare(const Context &, const RECT &area);
 
@@ -40,6 +53,7 @@ void TakeLargePrint(Context &); // pictures that are letters side by side
 
 // ---- picture_noise.cpp ----
 bool IsPrint(const Context &, const RECT &); // letters that stand in lines
+void ShadedTextToPictures(Context &);        // of a grey page
 void NoiseToPictures(Context &);
 
 // ---- print_on_pictures.cpp ----

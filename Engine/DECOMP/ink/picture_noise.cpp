@@ -121,6 +121,16 @@ bool IsPrint(const Context &c, const RECT &area)
     return lines.letters >= FEWEST_MARKS && 2 * lines.inLines >= lines.letters;
 }
 
+void ShadedTextToPictures(Context &c)
+{
+    if (!c.difference)
+        return;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i];
+            IsTextLike(b) && b.type != TABLE && !IsPrint(c, b.rect) && LookOf(c, b.rect).surely_picture())
+            b.type = PICTURE;
+}
+
 void NoiseToPictures(Context &c)
 {
     for (bool found = true; found;) { // one piece leads to the next

@@ -183,8 +183,7 @@ void take_photographs(Context &c, ReducedBitmap &page)
             continue;
         ClearRect(page, Widened(ToReduced(c, r), 1));
         clear_dots_around(c, page, r);
-        if (const int i = AddBlock(c, r); i >= 0)
-            c.blocks[i].type = BIG_PICTURE;
+        AddPictureBlock(c, r, BIG_PICTURE);
     }
 }
 

@@ -99,12 +99,12 @@ int difference_penalty(const Context &c, const RECT &r)
 
 } // namespace
 
-int TextPictureScore(const Context &c, const RECT &rect)
+Look LookOf(const Context &c, const RECT &rect)
 {
     const RECT r = Intersect(rect, {0, 0, c.pageWidth, c.pageHeight});
     const int w = Width(r), h = Height(r);
     if (w < 3 * c.xres / 4 || h < c.yres / 2)
-        return 0;
+        return Look(0);
     const int width = std::min(std::max(w / 4, c.xres / 2), std::min(w, c.xres));
     Strips strips(c, r);
     int sum = strips.scan(width, false) + strips.scan(width, true);
@@ -113,7 +113,7 @@ int TextPictureScore(const Context &c, const RECT &rect)
     sum += strips.rate(Intersect({left, r.top, left + width, r.bottom}, r), side);
     if (!sum && !Empty(strips.band))
         sum = band_gap_score(c, strips.band);
-    return std::clamp(sum, -10, 10) + difference_penalty(c, r);
+    return Look(std::clamp(sum, -10, 10) + difference_penalty(c, r));
 }
 
 double BlackShare(const Context &c, const RECT &area)

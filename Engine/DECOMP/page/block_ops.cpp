@@ -296,6 +296,14 @@ int InsertZoneBlock(Context &c, const RECT &rect, int before)
     return at;
 }
 
+int AddPictureBlock(Context &c, const RECT &rect, BlockType type)
+{
+    const int i = AddBlock(c, rect);
+    if (i >= 0)
+        c.blocks[i].type = type;
+    return i;
+}
+
 int AddTableBlock(Context &c, const RECT &rect, int tableClass)
 {
     const int i = AddBlock(c, rect);

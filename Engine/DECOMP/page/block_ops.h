@@ -15,6 +15,7 @@ bool AppendBlock(Context &);
 int AppendCopy(Context &, const Block &);
 int AddBlock(Context &, const RECT &);                      // at the end of the leading region
 int AddTableBlock(Context &, const RECT &, int tableClass); // there, from ruling lines
+int AddPictureBlock(Context &, const RECT &, BlockType);    // there; of its two types
 int AddZoneBlock(Context &, const RECT &);                  // text, at the end of the table
 int InsertZoneBlock(Context &, const RECT &, int before);   // the same, read after a block; first for -1
 // To the end of the leading region; the blocks in between move up one place.

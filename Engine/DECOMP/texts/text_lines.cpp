@@ -218,7 +218,7 @@ std::vector<Segment> words_of_block(Context &c, int block, bool judge)
     Block &b = c.blocks[block];
     const WordsFound found = FindWords(*c.image, b.rect, judge);
     std::vector<Segment> words;
-    if (judge && found.pictureLikeness > 5 && TextPictureScore(c, b.rect) <= 0) {
+    if (judge && found.pictureLikeness > 5 && !LookOf(c, b.rect).likely_text()) {
         b.type = found.pictureLikeness < 11 ? PICTURE : BIG_PICTURE;
         return words;
     }
