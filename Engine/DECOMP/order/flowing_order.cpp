@@ -21,6 +21,7 @@ constexpr int MOST_TEXTS = 60;  // a page with more is a form or a list
 constexpr double LEFT_COLUMN = 1.2; // a text is not followed by the one below it, or does not follow the one above it
 constexpr double TO_NEXT = 0.3, BACK = 0.7, UP = 5; // steps to the right, to the left, and upwards in the same column
 constexpr double AS_BEFORE = 0.4;                   // less for what the edges of the texts say
+constexpr double PAST_COLUMN = 5;                   // a column between two texts is read after both
 constexpr double OVER_HEADLINE = 1;                 // headlines count as inserts
 constexpr double BETTER = 2;                        // that the order has to be, to be taken
 
@@ -369,12 +370,23 @@ private:
     {
         double sum = 0;
         const Text *last = nullptr;
-        for (const Text *t : order)
-            if (!t->inserted) {
+        for (auto at = order.begin(); at != order.end(); ++at)
+            if (const Text *t = *at; !t->inserted) {
                 sum += last ? step(*last, *t) : 0;
+                if (last &&
+                    std::any_of(at + 1, order.end(), [&](const Text *later) { return between(*last, *later, *t); }))
+                    sum += PAST_COLUMN;
                 last = t;
             }
         return sum;
+    }
+
+    // Level with the text at its right.
+    bool between(const Text &left, const Text &text, const Text &right) const
+    {
+        return left.flows && text.flows && right.flows && !text.inserted && text.rect.left > left.rect.left &&
+               !across(left.rect, text.rect) && text.rect.left < right.rect.left && !across(text.rect, right.rect) &&
+               std::min(text.rect.bottom, right.rect.bottom) - std::max(text.rect.top, right.rect.top) > fifth_;
     }
 
     // Each column to its end, from left to right, and not past a text that others above it have to be read before.

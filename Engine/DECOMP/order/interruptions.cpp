@@ -179,8 +179,16 @@ private:
     bool is_headline(const RECT &text) const
     {
         const RECT *below = first_below(text, text);
-        return below && Near(below->left, text.left, near_) && is_large(text) && !is_frame(text) &&
+        return below && begins_with_text_at(text, below->top) && is_large(text) && !is_frame(text) &&
                lines_of(text).size() == 1 && !has_rule({text.left, text.bottom, text.right, below->top});
+    }
+
+    // Any of the columns below it may be the highest by a little.
+    bool begins_with_text_at(const RECT &text, int top) const
+    {
+        return std::any_of(texts_.begin(), texts_.end(), [&](const RECT &r) {
+            return Near(r.top, top, near_) && Near(r.left, text.left, near_) && r.top > text.top;
+        });
     }
 
     bool has_rule(const RECT &between) const
@@ -222,13 +230,14 @@ private:
         return columns.empty() ? text : pause_of(columns, text);
     }
 
-    // Behind a whole sentence it is read where it stands, as the examples of a manual are.
+    // Behind a whole sentence it is read where it stands, as the examples of a manual are, and so is a box among others.
     bool fills_one_of_several(const RECT &text, const Column &column) const
     {
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
         return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
-               ends_full(column) && stands_beside_text(text) && !holds_table(text);
+               ends_full(column) && stands_beside_text(text) && !holds_table(text) && !is_frame(column.above) &&
+               !is_frame(column.below);
     }
 
     bool holds_table(const RECT &frame) const
