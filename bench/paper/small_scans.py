@@ -45,6 +45,13 @@ def grey(pdf):
 
 
 @look
+def askew(pdf):
+    """The sheet lies a little turned on a light lid."""
+    page = scan.scanned(pdf, 150, noise=0).convert("L")
+    return page.rotate(-0.3, Image.BICUBIC, fillcolor=225), (150, 150)
+
+
+@look
 def faint(pdf):
     """Toner that is nearly used up."""
     return grey_levels(0.95 - 0.25 * (0.96 - drawn(pdf)[0]))

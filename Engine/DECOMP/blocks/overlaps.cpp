@@ -9,6 +9,18 @@ namespace decomp {
 
 namespace {
 
+// Where the lines at the head of a text end that go on over the place of a rule between columns: their headline.
+int end_of_headline(const Context &c, const RECT &text, int x)
+{
+    int end = text.top;
+    c.words.each_between(text.top, text.bottom, [&](const PageWord &word) {
+        if (word.rect.left < x && word.rect.right > x && word.rect.top < end + Height(word.rect))
+            end = std::max(end, int(word.rect.bottom));
+        return true;
+    });
+    return end;
+}
+
 // A rule beside or inside the text's width means nothing; one that crosses most of the text divides it.
 void cut_by_rule(Context &c, int r, int w)
 {
@@ -31,6 +43,12 @@ void cut_by_rule(Context &c, int r, int w)
     } else {
         if (rule.left < text.left + inside || rule.right > text.right - inside || Height(both) < Height(text) * 3 / 4)
             return;
+        if (const int end = end_of_headline(c, text, (rule.left + rule.right) / 2); end > text.top) {
+            Block headline = rest;
+            headline.rect.bottom = end;
+            if (AppendCopy(c, headline) >= 0)
+                rest.rect.top = text.top = end + 1;
+        }
         rest.rect.left = rule.right + 2;
         text.right = rule.left - 2;
     }

@@ -29,7 +29,8 @@ struct OrderPage {
     int bandUnit;  // a quarter of an inch
     const std::vector<Alley> *alleys = nullptr;
     const std::vector<RECT> *interruptions = nullptr; // white and texts that columns go on behind
-    bool oneBlock = false; // the parts of a block, which has neither running lines nor inserts
+    bool oneBlock = false;                     // the parts of a block, which has neither running lines nor inserts
+    const std::vector<RECT> *titles = nullptr; // at the upper edge of the sheet, which are no shadows
 };
 // Each sorts blocks into reading order and numbers them from 1.
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);

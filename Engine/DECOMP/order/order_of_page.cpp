@@ -1,4 +1,5 @@
 // The blocks of a page in the order in which they are read.
+#include "DECOMP/ink/ink.h"
 #include "DECOMP/order/order.h"
 
 namespace decomp {
@@ -23,6 +24,13 @@ RECT with_lines_to_write_on(const Context &c, const RECT &text)
     return all;
 }
 
+// On a dark bar at the head of a slide, which reaches the edges of the sheet as shadows do.
+bool is_title_at_edge(const Context &c, const Block &b)
+{
+    constexpr int NEAR = 50; // a fiftieth of an inch
+    return IsTextLike(b) && b.rect.top <= c.unit / NEAR && Width(b.rect) > Height(b.rect) && IsPrint(c, b.rect);
+}
+
 // Captions are read where they stand: whether text under a picture is taken for one differs from scan to scan.
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
@@ -35,6 +43,10 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         if (const RECT own = b.rect; b.type == TEXT && !SameRect(b.rect = with_lines_to_write_on(c, own), own))
             widened.emplace_back(b.rect, own);
     }
+    std::vector<RECT> titles;
+    for (const Block &b : blocks)
+        if (is_title_at_edge(c, b))
+            titles.push_back(b.rect);
     for (const RuleLine &rule : c.horizontalRules) { // many have left the blocks by now, and still part the page
         Block line;
         line.type = RULE;
@@ -42,8 +54,8 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
         blocks.push_back(line);
     }
-    OrderWithFrames(blocks,
-                    {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys, &interruptions});
+    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys,
+                             &interruptions, false, &titles});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

@@ -20,6 +20,9 @@ bool is_shadow(const RECT &r, const OrderPage &page)
     const bool atSide = r.left <= near || r.right >= page.pageWidth - near,
                atEnd = r.top <= near || r.bottom >= page.pageHeight - near;
     const auto [narrow, wide] = std::minmax({Width(r), Height(r)});
+    if (page.titles &&
+        std::any_of(page.titles->begin(), page.titles->end(), [&](const RECT &title) { return SameRect(title, r); }))
+        return false;
     return (atSide && atEnd && narrow <= NARROWEST * page.shortUnit) || ((atSide || atEnd) && wide <= page.shortUnit);
 }
 
