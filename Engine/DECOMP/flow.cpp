@@ -94,10 +94,12 @@ void TakePhotographs(Context &c)
 
 void FindColumns(Context &c)
 {
-    c.words = WordsOfPage(c);
+    const PageWords single = SingleWordsOfPage(c);
+    c.words = WordsOfPage(c, single);
     c.gaps = PageGaps(c);
     if (c.singleColumn)
         return;
+    c.terms = FindTerms(c, single);
     for (const Alley &alley : FindAlleys(c))
         for (const RECT &part : WithoutTablesAcross(c, alley.rect))
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
@@ -121,6 +123,7 @@ void FindColumns(Context &c)
     for (const Alley &alley : AlleysBetweenSparseColumns(c))
         c.alleys.push_back(alley);
     KeepFigureRows(c);
+    KeepTerms(c);
 }
 
 void clear_blocks(Context &c)

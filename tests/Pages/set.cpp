@@ -17,6 +17,7 @@ const struct {
     double characters;
     int lines;
 } PAGES[] = {
+    {"balance-sheet.tif", 0.985, 15},
     {"bill-telephone.tif", 0.981, 25},
     {"black-column.tif", 0.981, 26},
     {"book-contents.tif", 0.98, 16},
@@ -64,6 +65,7 @@ const struct {
     {"programme.tif", 0.992, 57},
     {"ragged.tif", 0.994, 17},
     {"recipe.tif", 0.978, 18},
+    {"reference-card.tif", 0.985, 25},
     {"report-summary.tif", 0.989, 19},
     {"rows-pale-grey.png", 0.98, 11},
     {"shaded-story-grey.png", 0.995, 32},

@@ -6,11 +6,12 @@
 //
 // FindColumns (flow.cpp) asks in this order:
 //   WordsOfPage         words, joined to phrases where no gutter of an index parts them
+//   FindTerms           terms of a glossary, whose explanations all begin at one place
 //   FindAlleys          white that runs down between columns of prose, and the other searches for alleys: between tables,
 //                       boxes, entries of contents, at folds
 //   DecideColumnPairs   all other columns side by side: alleys where they are read down, rows where they are read across,
 //                       by rows of labels, questions and notes, and by a rule that was learnt from many pages
-//   KeepFigureRows      columns of figures are rows after all
+//   KeepFigureRows      columns of figures are rows after all, and so are terms with their explanations
 #pragma once
 
 #include <vector>
@@ -20,7 +21,9 @@
 namespace decomp {
 
 // ---- phrases.cpp ----
-PageWords WordsOfPage(const Context &); // of Context::image
+PageWords SingleWordsOfPage(const Context &); // of Context::image
+PageWords WordsOfPage(const Context &, const PageWords &singleWords);
+inline PageWords WordsOfPage(const Context &c) { return WordsOfPage(c, SingleWordsOfPage(c)); }
 
 // ---- alleys.cpp ----
 std::vector<Alley> FindAlleys(const Context &); // between columns of prose
@@ -86,10 +89,17 @@ void DecideColumnPairs(Context &);
 // The white between two columns that are read down, as far as it reaches above and below them.
 RECT WhiteBetween(const Context &, const ColumnPair &);
 
-// ---- rows_of_labels.cpp, rows_to_write_on.cpp, rows_of_figures.cpp ----
+// ---- rows_of_labels.cpp, rows_to_write_on.cpp ----
 // The areas of rows that are read across, from top to bottom.
 std::vector<RECT> FindLabelRows(const Context &, const PageRows &);     // "Born" and a date, an item and its price
 std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &); // "Name ______ Born ______"
+
+// ---- rows_of_terms.cpp ----
+// Terms and their explanations, also where little white stands between the two: commands, and what they do.
+std::vector<TermRows> FindTerms(const Context &, const PageWords &singleWords);
+void KeepTerms(Context &); // drops alleys between the two
+
+// ---- rows_of_figures.cpp ----
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.
 void KeepFigureRows(Context &);
 

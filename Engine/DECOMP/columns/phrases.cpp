@@ -42,7 +42,7 @@ std::vector<RECT> joined_at_spaces(const PageWords &words, const std::vector<REC
 } // namespace
 
 // Neither specks nor what is as high as a picture or lies in one.
-PageWords WordsOfPage(const Context &c)
+PageWords SingleWordsOfPage(const Context &c)
 {
     constexpr int SPECK = 40;  // a fortieth of an inch
     constexpr int HIGHEST = 2; // half an inch
@@ -52,7 +52,11 @@ PageWords WordsOfPage(const Context &c)
                std::any_of(c.photographs.begin(), c.photographs.end(),
                            [&](const RECT &photograph) { return Overlap(photograph, word); });
     });
-    const PageWords single(std::move(words));
+    return PageWords(std::move(words));
+}
+
+PageWords WordsOfPage(const Context &c, const PageWords &single)
+{
     std::vector<RECT> gutters;
     if (!c.singleColumn)
         gutters = FindEvenGutters(c, single);

@@ -205,6 +205,13 @@ struct Alley {
     bool sparse = false;  // single lines stand beside it, far apart: one on either side is enough to be cut
 };
 
+// Terms with what they mean, as a glossary or a reference card has them (columns/rows_of_terms.cpp).
+struct TermRows {
+    RECT rect{};
+    int middle = 0;        // between the terms and their explanations
+    std::vector<int> tops; // of the terms
+};
+
 enum PipelineMode { PLAIN = 0, BANDED = 1, SIMPLE = 2, COLUMNS = 3 };
 
 struct Context {
@@ -257,6 +264,7 @@ struct Context {
     std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns
     std::vector<RECT> contents;   // columns of entries with the numbers of their pages, each one text
+    std::vector<TermRows> terms;
     std::vector<RECT> readAcross; // what is surely read row by row
 
     // What the pipeline knows.

@@ -1,4 +1,4 @@
-// Questions with their answers become tables of two columns.
+// Questions with their answers become tables of two columns, and so do terms with their explanations.
 #include "DECOMP/columns/columns.h"
 #include "DECOMP/tables/tables.h"
 #include "DECOMP/texts/texts.h"
@@ -8,13 +8,16 @@ namespace decomp {
 
 namespace {
 
-// The blocks in an area; none where one of them holds other text as well.
+// The blocks in an area; none where one of them holds other text as well, or ruling lines part its cells.
 std::vector<int> blocks_in(const Context &c, const RECT &area)
 {
     std::vector<int> found;
+    const RECT around = Widened(area, c.words.height());
     for (int i = 0; i < c.blockCount; ++i)
         if (const Block &b = c.blocks[i]; b.active && IsTextLike(b) && Overlap(b.rect, area)) {
-            if (!Contains(Widened(area, c.words.height()), b.rect))
+            if (b.active == GRIDDED ||
+                !std::all_of(c.lines.begin() + b.firstLine, c.lines.begin() + b.firstLine + b.lineCount,
+                             [&](const TextLine &line) { return Contains(around, line.rect); }))
                 return {};
             found.push_back(i);
         }
@@ -34,13 +37,13 @@ CTable *table_of(Context &c, const RECT &area, const std::vector<int> &tops, int
     return table;
 }
 
-void make_table(Context &c, const ColumnPair &pair, const std::vector<int> &tops)
+void make_table(Context &c, const RECT &area, const std::vector<int> &tops, int middle)
 {
-    const std::vector<int> blocks = blocks_in(c, Hull(pair.left.rect, pair.right.rect));
+    const std::vector<int> blocks = blocks_in(c, area);
     if (blocks.empty())
         return;
     Block &whole = c.blocks[JoinTexts(c, blocks)];
-    if (CTable *cells = table_of(c, whole.rect, tops, (pair.left.rect.right + pair.right.rect.left) / 2))
+    if (CTable *cells = table_of(c, whole.rect, tops, middle))
         MakeTable(whole, cells);
 }
 
@@ -54,8 +57,10 @@ void TablesOfQuestions(Context &c)
             continue;
         const std::vector<int> tops = QuestionsIn(c, pair);
         if (!tops.empty() && tops.size() < size_t(pair.left.count())) // else rows that any text has
-            make_table(c, pair, tops);
+            make_table(c, area, tops, (pair.left.rect.right + pair.right.rect.left) / 2);
     }
+    for (const TermRows &terms : c.terms)
+        make_table(c, terms.rect, terms.tops, terms.middle);
     DropEmptyBlocks(c);
 }
 

@@ -369,6 +369,8 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     constexpr int MOST_PIECES = 10; // blocks that cutting may add
     if (lies_in_known_rows(c, area))
         return true;
+    if (std::any_of(c.terms.begin(), c.terms.end(), [&](const TermRows &terms) { return Overlap(terms.rect, area); }))
+        return false; // they stand beside other text
     if (c.blockCount + MOST_PIECES > Context::MAX_BLOCKS)
         return false;
     if (Block *whole = whole_block(c, area)) {

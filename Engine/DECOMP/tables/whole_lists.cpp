@@ -269,6 +269,8 @@ void KeepListsWhole(Context &c)
     drop_tables_in_contents(c);
     std::vector<RECT> lists = find_lists(c);
     lists.insert(lists.begin(), c.contents.begin(), c.contents.end());
+    for (const TermRows &terms : c.terms)
+        lists.insert(lists.begin(), terms.rect);
     for (const RECT &list : lists) {
         const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))

@@ -1,0 +1,317 @@
+// What the explanations of a glossary have in common is the place at which all their lines begin: a word begins there on each
+// line, whether a term stands before it or not. White tells less, since the longest term may end a space before it.
+//
+// Sections with a few terms each confirm each other, as those of a reference card do, though their explanations begin at other
+// places.
+#include "DECOMP/columns/columns.h"
+#include "Ground/stop_point.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST_TERMS = 4, FEWEST_IN_COLUMN = 2; // of a section, alone or below others
+constexpr int LEVEL = 50; // per cent of the lower one's height that two words of a row share
+
+struct Line {
+    RECT term{}; // empty where the explanation goes on
+    int first;   // word of the explanation
+};
+
+// Terms begin at the left, and explanations at the edge.
+struct Section {
+    int left, edge;
+    std::vector<Line> lines;
+};
+
+class Search {
+public:
+    Search(const Context &c, const PageWords &words)
+        : c_(c), words_(words), ends_(size_t(words.count())), height_(std::max(words.height(), 1)),
+          near_(height_ / 3 + 1)
+    {
+    }
+
+    std::vector<TermRows> find()
+    {
+        find_sections(FEWEST_TERMS);
+        std::erase_if(sections_, [this, all = sections_](const Section &s) { return are_of_table(s, all); });
+        if (!sections_.empty())
+            find_sections(FEWEST_IN_COLUMN);
+        std::vector<TermRows> found;
+        for (const Section &section : sections_)
+            if (const TermRows rows = with_whole_lines(section); std::none_of(
+                    found.begin(), found.end(), [&](const TermRows &other) { return Overlap(other.rect, rows.rect); }))
+                found.push_back(rows);
+        return found;
+    }
+
+private:
+    void find_sections(int fewest)
+    {
+        std::vector<Section> found;
+        for (const int edge : edges(fewest)) {
+            stop_point();
+            for (const std::vector<int> &firsts : runs_at(edge))
+                if (std::ssize(firsts) >= fewest)
+                    add_sections(firsts, edge, fewest, found);
+        }
+        sections_.insert(sections_.end(), found.begin(), found.end());
+    }
+
+    // Where words begin below each other with more than a space before them.
+    std::vector<int> edges(int fewest) const
+    {
+        std::vector<int> starts, found;
+        for (const PageWord &word : words_)
+            if (word.before >= 0 && word.rect.left - words_[word.before].rect.right > words_.wide())
+                starts.push_back(word.rect.left);
+        std::sort(starts.begin(), starts.end());
+        for (size_t first = 0, end = 0; first < starts.size(); first = end) {
+            while (end < starts.size() && starts[end] - starts[first] <= near_)
+                ++end;
+            if (int(end - first) >= fewest)
+                found.push_back(starts[(first + end) / 2]);
+        }
+        return found;
+    }
+
+    // The words that begin there, from top to bottom, with no line between them that runs across.
+    std::vector<std::vector<int>> runs_at(int edge) const
+    {
+        constexpr int FARTHEST = 3; // heights of a letter from one line to the next
+        std::vector<std::vector<int>> runs(1);
+        int bottom = INT32_MIN;
+        for (int i = 0; i < words_.count(); ++i) {
+            const RECT &r = words_[i].rect;
+            const bool begins = Near(r.left, edge, near_), crosses = !begins && r.left < edge && r.right > edge;
+            if (!begins && !crosses)
+                continue;
+            if (crosses || r.top - bottom > FARTHEST * height_)
+                runs.emplace_back();
+            if (begins)
+                runs.back().push_back(i);
+            bottom = r.bottom;
+        }
+        return runs;
+    }
+
+    void add_sections(const std::vector<int> &firsts, int edge, int fewest, std::vector<Section> &found) const
+    {
+        const int left = left_of_terms(firsts, fewest);
+        Section section = {left, edge, {}};
+        const auto close = [&] {
+            if (are_terms(section, fewest))
+                found.push_back(section);
+            section.lines.clear();
+        };
+        for (const int first : firsts) {
+            const Line line = {term_before(first, left), first};
+            const bool runsAcross = is_one_text(line);
+            if (!section.lines.empty() &&
+                (runsAcross || stands_alone_between(section, line) || stands_apart(section, line)))
+                close();
+            if (!runsAcross && (!section.lines.empty() || !Empty(line.term)))
+                section.lines.push_back(line);
+        }
+        close();
+    }
+
+    // Most terms begin at one place, some words before the edge.
+    int left_of_terms(const std::vector<int> &firsts, int fewest) const
+    {
+        constexpr int MOST_WORDS = 4; // of a term
+        std::vector<int> starts;
+        for (const int first : firsts)
+            for (int n = 0, w = words_[first].before; n < MOST_WORDS && w >= 0; ++n, w = words_[w].before)
+                starts.push_back(words_[w].rect.left);
+        std::sort(starts.begin(), starts.end());
+        int left = 0;
+        ptrdiff_t most = fewest - 1;
+        for (auto first = starts.begin(); first != starts.end(); ++first)
+            if (const auto count = std::upper_bound(first, starts.end(), *first + near_) - first; count > most) {
+                most = count;
+                left = *(first + count / 2);
+            }
+        return left;
+    }
+
+    // From the left edge of the terms on; empty where another text stands before the explanation, or none.
+    RECT term_before(int first, int left) const
+    {
+        RECT term{};
+        const RECT &explanation = words_[first].rect;
+        words_.each_between(explanation.top, explanation.bottom, [&](const PageWord &word) {
+            if (word.rect.left >= left - near_ && word.rect.right <= explanation.left &&
+                StandLevel(word.rect, explanation, LEVEL))
+                term = Hull(term, word.rect);
+            return true;
+        });
+        return !Empty(term) && Near(term.left, left, near_) ? term : RECT{};
+    }
+
+    // With no more than a space between its words, one of which begins at the edge by chance.
+    bool is_one_text(const Line &line) const
+    {
+        constexpr int SPACE = 130; // hundredths of the usual one
+        return !Empty(line.term) && 100 * (words_[line.first].rect.left - line.term.right) <= SPACE * words_.space();
+    }
+
+    // A heading, or a term without explanation, between the last line and this one.
+    bool stands_alone_between(const Section &section, const Line &line) const
+    {
+        const RECT &above = words_[section.lines.back().first].rect, &below = words_[line.first].rect;
+        bool found = false;
+        words_.each_between(above.bottom, below.top, [&](const PageWord &word) {
+            const RECT &r = word.rect;
+            found = r.right > section.left && r.right < section.edge && !StandLevel(r, above, LEVEL) &&
+                    !StandLevel(r, below, LEVEL);
+            return !found;
+        });
+        return found;
+    }
+
+    // Farther below the last line than any of these from each other.
+    bool stands_apart(const Section &section, const Line &line) const
+    {
+        constexpr int FARTHER = 160;                             // hundredths
+        const auto step = [this](const Line &a, const Line &b) { // with or without letters that reach down or up
+            const RECT &above = words_[a.first].rect, &below = words_[b.first].rect;
+            return std::min(below.top - above.top, below.bottom - above.bottom);
+        };
+        int most = 0;
+        for (size_t l = 1; l < section.lines.size(); ++l)
+            most = std::max(most, step(section.lines[l - 1], section.lines[l]));
+        return most > 0 && 100 * step(section.lines.back(), line) > FARTHER * most;
+    }
+
+    // Nothing stands close before it: words of a text begin below each other by chance.
+    bool begins_line(const RECT &term) const
+    {
+        const int middle = (term.top + term.bottom) / 2;
+        return !words_.any_in({term.left - height_, middle, term.left, middle + 1});
+    }
+
+    // Ragged on the right, and no numbers, which count paragraphs. Where all end far before the explanations, white alone tells.
+    bool are_terms(const Section &section, int fewest) const
+    {
+        constexpr int WORD = 4; // heights of a letter
+        Words terms, explanations;
+        int apart = 0, begun = 0;
+        for (const Line &line : section.lines) {
+            explanations.push_back(words_.line_behind(line.first, ends_).rect);
+            if (Empty(line.term))
+                continue;
+            terms.push_back(line.term);
+            begun += begins_line(line.term);
+            apart += words_[line.first].rect.left - line.term.right > words_.wide();
+        }
+        const int count = int(terms.size());
+        const bool isClear =
+            fewest < FEWEST_TERMS ? apart > 0 && stands_below_others(section) : apart < count && 2 * apart >= count;
+        return count >= fewest && isClear && 4 * begun >= 3 * count && Width(HullOf(terms)) >= WORD * height_ &&
+               AreLabels(c_, Column(terms), Column(explanations));
+    }
+
+    bool share_column(const Section &a, const Section &b) const { return Near(a.left, b.left, 2 * near_); }
+    bool stands_below_others(const Section &section) const
+    {
+        return std::any_of(sections_.begin(), sections_.end(),
+                           [&](const Section &other) { return share_column(section, other); });
+    }
+
+    // A table has further columns, on the lines with terms alone. Text in another column of the page stands beside any line.
+    bool are_of_table(const Section &section, const std::vector<Section> &all) const
+    {
+        int with = 0, without = 0, beyondWith = 0, beyondWithout = 0; // a term
+        for (const Section &other : all)
+            for (const Line &line : other.lines)
+                if (share_column(section, other)) {
+                    const bool beyond = words_.line_behind(line.first, ends_).beyond >= 0;
+                    ++(Empty(line.term) ? without : with);
+                    (Empty(line.term) ? beyondWithout : beyondWith) += beyond;
+                }
+        return 2 * beyondWith > with && 2 * beyondWithout * with <= beyondWith * without;
+    }
+
+    // From the first to the last section of a column.
+    Span height_of_column(const Section &column) const
+    {
+        Span found = {INT32_MAX, 0};
+        for (const Section &section : sections_)
+            if (share_column(section, column)) {
+                found.left = std::min(found.left, int(words_[section.lines.front().first].rect.top));
+                found.right = std::max(found.right, int(words_[section.lines.back().first].rect.bottom));
+            }
+        return found;
+    }
+
+    // Where the terms of the next column begin. The white before them may be as narrow as a space.
+    int next_column(const Section &section) const
+    {
+        const Span own = height_of_column(section);
+        int left = c_.pageWidth;
+        for (const Section &next : sections_)
+            if (next.left > section.edge && next.left < left)
+                if (const Span other = height_of_column(next); own.left < other.right && other.left < own.right)
+                    left = next.left;
+        return left - 2 * near_;
+    }
+
+    TermRows with_whole_lines(const Section &section) const
+    {
+        TermRows found;
+        const int end = next_column(section);
+        int right = section.left; // of the terms
+        for (const Line &line : section.lines) {
+            RECT r = Hull(line.term, words_[line.first].rect);
+            for (int w = words_[line.first].behind; w >= 0 && words_[w].rect.left < end && goes_on(w);
+                 w = words_[w].behind)
+                r = Hull(r, words_[w].rect);
+            if (!Empty(line.term)) {
+                found.tops.push_back(r.top);
+                right = std::max(right, int(line.term.right));
+            }
+            found.rect = Hull(found.rect, r);
+        }
+        found.middle = (right + section.edge) / 2;
+        return found;
+    }
+
+    // Neither behind wide white nor behind a ruling line.
+    bool goes_on(int word) const
+    {
+        const RECT &r = words_[word].rect, &before = words_[words_[word].before].rect;
+        return r.left - before.right <= words_.wide() &&
+               std::none_of(c_.verticalRules.begin(), c_.verticalRules.end(), [&](const RuleLine &rule) {
+                   return rule.x > before.right - near_ && rule.x < r.left + near_ && rule.y < r.bottom &&
+                          rule.y + rule.length > r.top;
+               });
+    }
+
+    const Context &c_;
+    const PageWords &words_;
+    const std::vector<bool> ends_; // of lines: none but those that wide spaces make
+    const int height_, near_;
+    std::vector<Section> sections_;
+};
+
+} // namespace
+
+std::vector<TermRows> FindTerms(const Context &c, const PageWords &singleWords)
+{
+    return Search(c, singleWords).find();
+}
+
+void KeepTerms(Context &c)
+{
+    std::erase_if(c.alleys, [&](const Alley &alley) {
+        int between = 0; // terms and their explanations
+        for (const TermRows &terms : c.terms)
+            if (alley.rect.left < terms.middle + c.words.height() && alley.rect.right > terms.middle - c.words.height())
+                between += Height(Intersect(alley.rect, terms.rect));
+        return 2 * between > Height(alley.rect);
+    });
+}
+
+} // namespace decomp
