@@ -192,7 +192,8 @@ private:
         return !words_.any_in({term.left - height_, middle, term.left, middle + 1});
     }
 
-    // Ragged on the right, and no numbers, which count paragraphs. Where all end far before the explanations, white alone tells.
+    // Ragged on the right, and no numbers, which count paragraphs; nor are figures explanations. Where all end far before these,
+    // white alone tells.
     bool are_terms(const Section &section, int fewest) const
     {
         constexpr int WORD = 4; // heights of a letter
@@ -210,7 +211,7 @@ private:
         const bool isClear =
             fewest < FEWEST_TERMS ? apart > 0 && stands_below_others(section) : apart < count && 2 * apart >= count;
         return count >= fewest && isClear && 4 * begun >= 3 * count && Width(HullOf(terms)) >= WORD * height_ &&
-               AreLabels(c_, Column(terms), Column(explanations));
+               AreLabels(c_, Column(terms), Column(explanations)) && !IsNumbers(c_, Column(explanations));
     }
 
     bool share_column(const Section &a, const Section &b) const { return Near(a.left, b.left, 2 * near_); }
