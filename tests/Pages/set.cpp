@@ -77,6 +77,7 @@ const struct {
     {"stock-list-needles-on-side.tif", 0.943, 12},
     {"stock-list-needles.tif", 0.943, 12},
     {"timetable-bus.tif", 0.967, 14},
+    {"wages.tif", 0.975, 18},
 };
 
 #ifdef __SANITIZE_ADDRESS__ // each takes ten times as long

@@ -1,5 +1,6 @@
 // Texts that belong together become one again, whatever has cut them on the way: labels and their values, and the two sides of
 // a blackened passage.
+#include "DECOMP/columns/columns.h"
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/texts/texts.h"
 
@@ -92,10 +93,42 @@ private:
 
 } // namespace
 
+namespace {
+
+// Figures belong to the words on their lines, also where nothing else told that the two make rows.
+bool answer_lines(const Context &c, const RECT &names, const RECT &figures)
+{
+    constexpr int FEWEST_LINES = 2;
+    const RECT between = {names.right, figures.top, figures.left, figures.bottom};
+    if (Width(between) <= 0 || Width(between) > c.xres || !OverlapDown(names, figures) ||
+        std::any_of(c.alleys.begin(), c.alleys.end(), [&](const Alley &alley) { return Overlap(alley.rect, between); }))
+        return false;
+    const Column left(c.words.in(names)), right(c.words.in(figures));
+    return right.count() >= FEWEST_LINES && left.count() == right.count() &&
+           LevelLines(left.lines, right.lines) == 100 && AreFigures(c, right);
+}
+
+bool join_figures(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        for (int k = 0; k < c.blockCount; ++k) {
+            const Block &names = c.blocks[i], &figures = c.blocks[k];
+            if (i != k && IsPlainText(names) && IsPlainText(figures) && answer_lines(c, names.rect, figures.rect) &&
+                HoldsOnly(c, Hull(names.rect, figures.rect), {i, k})) {
+                JoinTexts(c, {i, k});
+                return true;
+            }
+        }
+    return false;
+}
+
+} // namespace
+
 void JoinRows(Context &c)
 {
     for (const RECT &area : c.readAcross)
         for (Rows rows(c, area); rows.join_two();) {}
+    while (join_figures(c)) {}
     DropEmptyBlocks(c);
 }
 
