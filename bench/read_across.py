@@ -35,8 +35,7 @@ RULE = Path(__file__).resolve().parents[1] / "Engine/DECOMP/columns/read_across_
 PROCESSES = int(os.environ.get("JOBS", 3))
 SHEETS, TREES, DEPTH = 450, 150, 3
 WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)"')
-HEAD = """// Made by bench/read_across.py: {right:.1%} of {pairs} pairs of columns on {pages} pages were told right while their page was
-// left out.
+HEAD = """// Made by bench/read_across.py, which tells how many pairs of columns it tells right while their page is left out.
 #pragma once
 
 #include <cstddef>
@@ -162,7 +161,7 @@ def learn(folder):
     print(f"all          {right.mean():.3f} of {len(right)}")
     rule = model().fit(measures, truth, weights)
     share = rule.init_.class_prior_[1]
-    RULE.write_text(HEAD.format(right=right.mean(), pairs=len(right), pages=len(set(pages)), start=numpy.log(share / (1 - share)),
+    RULE.write_text(HEAD.format(start=numpy.log(share / (1 - share)),
                                 trees="\n".join(written(tree.tree_, rule.learning_rate) for tree in rule.estimators_[:, 0])))
 
 

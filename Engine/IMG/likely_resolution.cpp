@@ -118,8 +118,7 @@ SIZE in_proportion(SIZE resolution, int down)
 } // namespace
 
 // The resolution that makes the page common paper, as scanners are set to; else the one at which its letters are as high
-// as those of common print. The image's own when that will do. Of 336 pages of all kinds 326 have letters of 15 to 28
-// pixels at 300 dpi.
+// as those of common print, 15 to 28 pixels at 300 dpi. The image's own when that will do.
 SIZE likely_resolution(CImage &page)
 {
     constexpr int USUAL[] = {300, 200, 400, 600, 150};

@@ -52,8 +52,8 @@ private:
     static constexpr int MOST_TRIED = 3000;
     static constexpr size_t MOST_CHANGES = 3;
 
-    // Signs are left as they were read: words with other signs in them are known too easily. Of 40 words of worn pages
-    // that were right or became so, 26 were spoilt. Nor does a letter become a digit, as every number is known.
+    // Signs are left as they were read: nearly any word is known with another sign at its end, so worn ones would be changed
+    // at random. Nor does a letter become a digit, as every number is known.
     void add(size_t place, uint16_t other)
     {
         const char16_t own = word_[place];

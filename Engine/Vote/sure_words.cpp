@@ -1,8 +1,8 @@
 // Words that stand in both texts, letter by letter in the same place, part them into stretches that differ. Of each stretch one
 // side stays, as a whole.
 //
-// On 190 pages, half of them copies full of noise, the agents' changes mended 38 words for every 17 that they broke; with this
-// step it is 80 for 8, and no page has lost more than a word.
+// The agents change letters one by one, and on copies full of noise they break a word for every two that they mend. A side that
+// stays as a whole has no words of which each engine read a part.
 #include "Vote/sure_words.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 
 namespace voting {
 
-// A letter with less doubt was read surely. On set pages, 93 of 107 such words that differed were right.
+// A letter with less doubt was read surely.
 constexpr uint8_t SURE = 16;
 
 // Numbers, and names such as "800G" and "block.top": dictionaries say nothing about them.

@@ -1,5 +1,5 @@
 // A comma that lost its tail looks like a point, so its shape alone does not tell. But where other numbers of the page have points,
-// and none has a comma with its tail, it is one: on 760 pages this was so 27 times, and never wrong.
+// and none has a comma with its tail, it is one: commas do not all lose their tails.
 #include "decimal_points.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 // The models find a letter or two in many a drawing, and are hardly less sure of them than of pale print. But few drawings are
-// as high as the page's print. Of 1,800 such lines on 760 pages, 80 were far from that height and read with such doubt: one
-// of them held what stands there.
+// as high as the page's print, so what is far from that height, and read with doubt as well, hardly ever stands there.
 #include "drawings.h"
 
 #include "medians.h"

@@ -1,5 +1,3 @@
-// On 93 pages at 300, 150 and 100 dpi this mends 40 words and spoils three ("scanf" becomes "scant"). On 48 pages in sixteen
-// languages, where most unknown words are inflected ones, it changes nothing that is right.
 #include "listed_words.h"
 
 #include <algorithm>

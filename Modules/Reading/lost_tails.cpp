@@ -1,5 +1,5 @@
 // Of their ink nothing is left that tells, but of the text: no sentence begins with a small letter behind a whole word, and in a
-// row of numbers none ends one. In 5,000 sentences a full stop stood so 40 times, a comma 7,000 times.
+// row of numbers none ends one. Abbreviations are the rare exception.
 #include "lost_tails.h"
 
 #include <algorithm>

@@ -1,7 +1,5 @@
 // To a model the letters of another script are look-alikes, mostly doubtful ones: "Lenovo" is "Гепоуо" to the Russian one. What
 // looks alike in both scripts, as "HP" and "на" do, goes by the words around it and by its kind.
-//
-// On 40 pages in four languages, with up to a third of English words among theirs, .992 of the characters are right.
 #include "two_scripts.h"
 
 #include <algorithm>

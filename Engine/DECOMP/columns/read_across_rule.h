@@ -1,5 +1,4 @@
-// Made by bench/read_across.py: 89.2% of 6518 pairs of columns on 1607 pages were told right while their page was
-// left out.
+// Made by bench/read_across.py, which tells how many pairs of columns it tells right while their page is left out.
 #pragma once
 
 #include <cstddef>

@@ -108,7 +108,8 @@ TextEnds EndsOf(const Context &c, const std::vector<RECT> &lines)
 
 double GoesOn(const TextEnds &text, const TextEnds &next)
 {
-    // Counted on 350 pages with columns: 2,500 texts and those that they go on in, against 29,000 other pairs.
+    // How much more often such ends meet in a text and the one that it goes on in than in any other two on a page with columns:
+    // logarithms, so 0 tells nothing.
     constexpr double OPEN[4][4] = {{0, -2.1, .7, -1.3}, {-.1, -.7, .6, -.7}, {0, -.1, .1, .5}, {0, -.5, .4, -.5}};
     constexpr double STOPPED[4][4] = {{.2, -.4, -1.2, 0}, {0, 0, -2.1, 1.2}, {0, -.3, -1.9, 1.2}, {0, 0, -1.5, .5}};
     return (text.stop ? STOPPED : OPEN)[text.lastLine][next.begin];
