@@ -10,7 +10,7 @@ import tempfile
 from concurrent.futures import ProcessPoolExecutor
 from pathlib import Path
 
-from paper import looks, markup, ours, sheet, small_scans
+from paper import looks, markup, ours, sheet, small_scans, variants
 
 BENCH = Path(__file__).resolve().parent
 SET = BENCH.parent / "tests/Pages/set"
@@ -23,19 +23,28 @@ def all_pages():
     return {page.get("name"): page for page in [*found, *looks.pages()]}
 
 
+def set_page(name, sources):
+    """NAME-1 and so on are its variants, unless a page has that name."""
+    pages = all_pages()
+    if name in pages:
+        return sheet.Sheet(ours.told_by_us(pages[name]), sources)
+    name, _, number = name.rpartition("-")
+    return variants.varied(ours.told_by_us(pages[name]), int(number), sources)[0]
+
+
 def make(job):
-    page, look = job
+    name, look = job
     with tempfile.TemporaryDirectory() as folder:
-        made = Path(folder) / page.get("name")
-        sheet.Sheet(ours.told_by_us(page), ours.Sources(FONTS, Path(folder))).write(made)
+        made, sources = Path(folder) / name, ours.Sources(FONTS, Path(folder))
+        set_page(name, sources).write(made)
         target = SET / (made.name if look == "black" else f"{made.name}-{look}")
         small_scans.save(small_scans.LOOKS[look](made.with_suffix(".pdf")), target)
         target.with_suffix(".txt").write_text(made.with_suffix(".txt").read_text())
 
 
 if __name__ == "__main__":
-    pages, wanted = all_pages(), sys.argv[1:]
+    wanted = sys.argv[1:]
     listed = [line.split() for line in (BENCH / "paper/set.txt").read_text().splitlines() if line and line[0] != "#"]
     SET.mkdir(exist_ok=True)
     with ProcessPoolExecutor(4) as pool:
-        list(pool.map(make, [(pages[name], look) for name, look in listed if not wanted or name in wanted]))
+        list(pool.map(make, [job for job in listed if not wanted or job[0] in wanted]))
