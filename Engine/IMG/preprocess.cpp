@@ -120,6 +120,8 @@ ZOVERR prepare(CImage &image)
     std::vector<ScanLine> doubtful;
     if (ZOVERR code = ClearStreaks(&image, doubtful))
         return code;
+    if (ZOVERR code = ClearRings(&image))
+        return code;
     if (!goes_on())
         return ZOV_STOPPED;
     if (ZOVERR code = invert(image))

@@ -50,3 +50,6 @@ struct ScanLine {
 ZOVERR ClearStreaks(CImage *image, std::vector<ScanLine> &doubtful);
 // The same once the slope of the print is known: rules slope with it.
 ZOVERR ClearLevelStreaks(CImage *image, const POINT &slope, const std::vector<ScanLine> &doubtful);
+
+// Takes the rings of cups out of the paper of a grey or coloured page, where they run through print.
+ZOVERR ClearRings(CImage *image);

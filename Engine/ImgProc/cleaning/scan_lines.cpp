@@ -1,9 +1,6 @@
 #include "ImgProc/cleaning/scan_lines.h"
 
-#include <algorithm>
 #include <functional>
-
-#include "qvkit/kernels.h"
 
 namespace {
 
@@ -11,34 +8,12 @@ using Levels = std::vector<uint8_t>; // one for each place across the lines
 
 constexpr uint8_t WHITE = 255;
 
-constexpr auto lighter = [](uint8_t a, uint8_t b) { return std::max(a, b); };
-constexpr auto darker = [](uint8_t a, uint8_t b) { return std::min(a, b); };
-
-// Reads lines of a grey or coloured page as grey ones.
-class GreyLines {
-public:
-    explicit GreyLines(const Sheet &sheet) : sheet_(sheet), line_(size_t(sheet.pixels.width)) {}
-
-    const uint8_t *operator()(int y)
-    {
-        if (sheet_.depth == 8)
-            return sheet_.pixels.line(y);
-        RgbToGrayLine(sheet_.pixels.line(y), line_.data(), int32_t(line_.size()), 77, 150, 29);
-        return line_.data();
-    }
-
-private:
-    const Sheet &sheet_;
-    Levels line_;
-};
-
 // The lightest level at each place between two lines of pixels. Some of the lines tell.
 void lighten(const Sheet &sheet, int top, int bottom, Levels &levels)
 {
     GreyLines grey(sheet);
-    for (int y = top; y < bottom; y += std::max(1, int(sheet.resolution.cy) / 75)) {
+    for (int y = top; y < bottom; y += std::max(1, int(sheet.resolution.cy) / 75))
         std::transform(levels.begin(), levels.end(), grey(y), levels.begin(), lighter);
-    }
 }
 
 // On a black-and-white page a few white pixels are noise in a line; paper is white for longer.
@@ -48,9 +23,8 @@ void find_white(const Sheet &sheet, int top, int bottom, Levels &levels)
     Levels black((levels.size() + 7) / 8), white(black);
     for (int y = top; y + height <= bottom; y += height) {
         std::fill(black.begin(), black.end(), 0);
-        for (int i = 0; i < height; ++i) {
+        for (int i = 0; i < height; ++i)
             std::transform(black.begin(), black.end(), sheet.pixels.line(y + i), black.begin(), std::bit_or<uint8_t>());
-        }
         for (size_t x = 0; x < black.size(); ++x)
             white[x] |= uint8_t(~black[x]);
     }

@@ -6,18 +6,7 @@
 
 #include <vector>
 
-#include "IMG/pixel_rows.h"
+#include "ImgProc/cleaning/sheet.h"
 #include "ImgProc/page_for_reading.h"
-
-struct Sheet {
-    BitmapView pixels;
-    int depth; // 1, 8 or 24 bits
-    SIZE resolution;
-
-    int length(bool lying) const { return lying ? pixels.width : pixels.height; }
-    int width(bool lying) const { return lying ? pixels.height : pixels.width; }
-    int dpi_along(bool lying) const { return lying ? resolution.cx : resolution.cy; }
-    int dpi_across(bool lying) const { return lying ? resolution.cy : resolution.cx; }
-};
 
 std::vector<ScanLine> find_scan_lines(const Sheet &sheet, bool lying);
