@@ -236,6 +236,10 @@ Page load_page(const char *file, int number, const Work &work)
     static std::mutex loading; // one page at a time
     const std::lock_guard turn(loading);
     Page page;
+    if (stopSignal) { // while others were loaded
+        page.code = ZOV_STOPPED;
+        return page;
+    }
     ZovSetError(ZOV_OK, 0, "");
     ZovSetImgConvMode(IMG_CONV_GRAY); // of this thread: text needs no colours, and they take three times the memory
     page.damage = ZovLoadImgFilePage(file, number, &page.image);
