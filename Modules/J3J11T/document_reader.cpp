@@ -457,7 +457,9 @@ bool DocumentReader::read_page(Document &document)
     keep_pale_pictures();
     keep_drawings(page);
     add_drawings();
-    if (pictures_ && pictures_->wanted() && pictures_->can_cut(header_))
+    const auto is_picture = [](const TextBlock &block) { return bool(block.picture); };
+    if (pictures_ && pictures_->wanted() && std::any_of(page_->begin(), page_->end(), is_picture) &&
+        pictures_->can_cut(header_)) // which takes as long as loading the page
         clear_cells_under_pictures(*page_);
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
