@@ -1,8 +1,11 @@
 #include "work_folder.h"
 
 #include <cstdlib>
+#include <cstring>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <memory>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <system_error>
@@ -36,13 +39,14 @@ int lock(const std::string &folder)
     return -1;
 }
 
+// Thousands of files may lie there, so their names are all that is looked at.
 void remove_what_others_left(const std::string &place)
 {
-    std::error_code failure;
-    for (fs::directory_iterator entry(place, failure), end; !failure && entry != end; entry.increment(failure)) {
-        const std::string folder = entry->path();
-        if (entry->path().filename().string().compare(0, NAME.size(), NAME) != 0)
+    const std::unique_ptr<DIR, int (*)(DIR *)> files(opendir(place.c_str()), closedir);
+    while (const dirent *const entry = files ? readdir(files.get()) : nullptr) {
+        if (NAME.compare(0, NAME.size(), entry->d_name, strnlen(entry->d_name, NAME.size())) != 0)
             continue;
+        const std::string folder = place + entry->d_name;
         if (const int file = lock(folder); file >= 0) {
             remove_with_content(folder);
             close(file);
