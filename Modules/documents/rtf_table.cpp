@@ -8,13 +8,15 @@
 
 namespace {
 
+constexpr int SPARE = 20; // twips: no two programs set a word equally wide
+
 // The longest word of a cell with the space beside it, which a column measured on paper may not have.
 int least_width(const std::vector<TextParagraph> &cell, int size)
 {
     int longest = 0;
     for (const TextParagraph &paragraph : cell)
         longest = std::max(longest, LineBreaks(paragraph, size).widest_word());
-    return longest + 2 * RtfTable::CELL_GAP;
+    return longest + 2 * RtfTable::CELL_GAP + (longest ? SPARE : 0);
 }
 
 // Of each column, what its words need.
@@ -113,6 +115,11 @@ int RtfTable::spare_room(const std::vector<TextParagraph> &cell, int cellWidth) 
 int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
 {
     constexpr int USUAL = 100;
-    const int lines = paragraph.place.lines;
-    return lines ? LineBreaks(paragraph, size_).fitting_width(lines, cellWidth - 2 * CELL_GAP, 0, letterWidth_) : USUAL;
+    if (!paragraph.place.lines)
+        return USUAL;
+    const LineBreaks breaks(paragraph, size_);
+    const int room = cellWidth - 2 * CELL_GAP - SPARE,
+              widest = std::max(breaks.widest_word(), 1); // none is broken in two
+    return std::min(breaks.fitting_width(paragraph.place.lines, room, 0, letterWidth_),
+                    std::max(USUAL, int(int64_t(USUAL) * room / widest)));
 }

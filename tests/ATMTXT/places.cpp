@@ -16,6 +16,7 @@
 #include "lines.h"
 #include "page_places.h"
 #include "rects.h"
+#include "rtf_table.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -621,6 +622,19 @@ TEST_CASE("the pictures of a list stand in their cells; one beside the text of i
     CHECK(cells[1][0].text() == "Lamp");
     CHECK(cells[1][1].picture);
     CHECK(list.rows[1].cells[0][0].text() == "Clock");
+}
+
+TEST_CASE("the letters of wide print stay narrow enough for a number in a narrow column")
+{
+    TextParagraph number;
+    number.runs = {{{}, "11.12"}};
+    number.place.lines = 1;
+    number.place.letterWidth = 110;
+    TextBlock list;
+    list.rows = {{{{number}}, {200}, {}}};
+    const RtfTable table(list);
+    const int width = table.edges(list.rows[0])[0];
+    CHECK(LineBreaks(number).widest_word() * table.letter_width(number, width) / 100 < width - 2 * RtfTable::CELL_GAP);
 }
 
 TEST_CASE("a page number in small letters is no end of the sentence above it")

@@ -193,7 +193,7 @@ TEST_CASE("a word processor has room for the indents and the narrowest columns o
     std::string rtf;
     write_rtf(document, RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
     for (const std::string part : {"\\tx2400\\tqr\\tx9025{\\fs20 Ships\\tab Harbour\\tab 17}",
-                                   "\\li600\\fi-500{\\fs20 a)\\tab Ships}", "\\cellx2000", "\\cellx2340"}) {
+                                   "\\li600\\fi-500{\\fs20 a)\\tab Ships}", "\\cellx2000", "\\cellx2360"}) {
         CAPTURE(part);
         CHECK(rtf.find(part) != std::string::npos);
     }
