@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 #include "chr.h"
 
@@ -79,22 +80,49 @@ bool is_latin(const Place &place)
     return !tells_nothing(place) && is_latin(doubt(place.own) < doubt(place.other) ? place.own : place.other);
 }
 
+char32_t latin_look(char32_t capital)
+{
+    constexpr std::u32string_view OTHERS = U"АВЕКМНОРСТУХІЅЈΑΒΕΖΗΙΚΜΝΟΡΤΥΧ", LATIN = U"ABEKMHOPCTYXISJABEZHIKMNOPTYX";
+    const size_t at = OTHERS.find(capital);
+    return at == OTHERS.npos ? capital : LATIN[at];
+}
+
+// Capitals that are the same ink in both scripts: "СНТ" and "CHT".
+bool looks_alike(const Place &place)
+{
+    const auto look = [](const Character &character) { return latin_look(character.code); };
+    return std::ranges::equal(place.own, place.other, {}, look, look);
+}
+
+// Letters before a number, as "X5" and "HX-200". Forms and small devices have one or two figures: "КС-2", "РТ-40".
+bool is_code(Part part)
+{
+    constexpr std::ptrdiff_t FEW = 2; // figures
+    const bool hasHyphen = std::ranges::any_of(part, [](const Character &c) { return c.code == U'-'; });
+    const auto figures = std::ranges::count_if(part, is_digit);
+    return figures > 0 && is_letter(part.front()) && !(hasHyphen && figures <= FEW);
+}
+
 // Part numbers, units and the first parts of names are mostly Latin, as in "X5", "32 GB" and "HP LaserJet"; the short words of a
-// text are not.
+// text are not, nor are its abbreviations and forms, as "СНТ" and "КС-2".
 float doubt_in_latin(std::span<const Place> places, size_t at)
 {
-    constexpr float CODE = -0.6f, SHORT = 0.6f, OTHER = 0.1f;
+    constexpr float CODE = -0.6f, FORM = -0.2f, SHORT = 0.6f, SHORT_ALIKE = 0.8f, OTHER = 0.1f;
     constexpr size_t FEW = 3; // letters
     const auto [own, other] = places[at];
     const bool isNumber = std::ranges::any_of(own, is_digit),
                isCapital = std::ranges::none_of(own, is_small) && std::ranges::none_of(other, is_small);
     const size_t letters = size_t(std::ranges::count_if(own, is_letter));
-    if (isCapital && (letters > 1 || isNumber)) {
-        const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()),
-                   isName = at + 1 < places.size() && is_latin(places[at + 1]);
-        return isUnit || isName || (isNumber && is_letter(own.front())) ? CODE : 0;
-    }
-    return letters <= FEW ? SHORT : OTHER;
+    if (!isCapital || (letters < 2 && !isNumber))
+        return letters <= FEW ? SHORT : OTHER;
+    const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()),
+               isName = at + 1 < places.size() && is_latin(places[at + 1]) &&
+                        std::ranges::any_of(places[at + 1].other, is_small);
+    if (isUnit || isName || is_code(own))
+        return CODE;
+    if (looks_alike(places[at]))
+        return letters <= FEW ? SHORT_ALIKE : OTHER; // "HTTP" is more likely
+    return isNumber && is_letter(own.front()) ? FORM : 0;
 }
 
 } // namespace
