@@ -19,6 +19,7 @@
 #include "signs.h"
 #include "spaces.h"
 #include "underscores.h"
+#include "units.h"
 
 namespace reading {
 
@@ -52,6 +53,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters, [](LineRead &l) { correct_units(l.letters); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
 };
 

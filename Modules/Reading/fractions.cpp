@@ -80,6 +80,8 @@ std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, P
     return {above};
 }
 
+bool is_figure(char32_t code) { return code >= U'0' && code <= U'9'; }
+
 // In the place of the letters that were seen there.
 void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line)
 {
@@ -87,7 +89,9 @@ void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line)
     const auto middle = [](const PlacedLetter &letter) { return (letter.box.left + letter.box.right) / 2; };
     const auto first = std::find_if(line.begin(), line.end(), [&](const PlacedLetter &l) { return middle(l) >= left; });
     const auto last = std::find_if(first, line.end(), [&](const PlacedLetter &l) { return middle(l) >= right; });
-    const bool startsWord = first == line.begin() || (first != last && first->character.startsWord);
+    const bool isBehindFigure = first != line.begin() && is_figure(std::prev(first)->character.code);
+    const bool startsWord = first == line.begin() || (first != last && first->character.startsWord) ||
+                            (isBehindFigure && fraction.size() > 1); // "1 1/3", not "11/3"
     for (PlacedLetter &letter : fraction)
         letter.character.startsWord = false;
     fraction.front().character.startsWord = startsWord;

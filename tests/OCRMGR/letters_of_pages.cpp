@@ -249,6 +249,9 @@ TEST_CASE("letters keep their accents and their script")
          URW + "NimbusRoman-Regular.otf",
          U"Ο εκτυπωτής HP LaserJet Pro στέκεται δίπλα στο Lenovo ThinkPad και το καλώδιο USB. Samsung Odyssey, "
          U"Windows, Peter Cox: τα υπόλοιπα θα φτάσουν την Τρίτη."},
+        {{LANG_ENGLISH, LANG_GREEK}, // whose abbreviations have the ink of Latin ones
+         URW + "NimbusRoman-Regular.otf",
+         U"Ο τύπος ΤΚ-40 και το έντυπο ΜΕ-2 είναι στο ΚΗΕ. Η ΕΝΑΕ ανακοίνωσε νέες τιμές για το ΜΑΤ."},
     };
     for (const auto &c : cases) {
         CAPTURE(c.languages.back());
@@ -927,6 +930,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
     } cases[] = {
         {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
+        {"NimbusRoman-Regular.otf", U"Add 5 lb of flour, 2\u00BC lb of sugar (14 oz) and 1 lb 1 oz."},
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
