@@ -159,7 +159,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                       for (int i = 0; i < 600; ++i)
                           s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
                       s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
-                      s.words(900, 600, "Lead");
+                      s.words(900, 600, "Leadenhall");
                       for (LETTER &letter : s.text.letters)
                           letter.height = 90;
                       s.words(300, 1400, "and the text of the page");

@@ -77,10 +77,12 @@ int letter_height(std::span<const LETTER> letters)
     return median(std::move(heights));
 }
 
-// A headline on a photograph is text.
+// A headline on a photograph is text. A few large letters are bars and frames that were read.
 bool is_headline(const Line &line, int usualHeight, const Page &page)
 {
-    return letter_height({page.letters + line.firstLetter, page.letters + line.lastLetter + 1}) > 2 * usualHeight;
+    constexpr int FEWEST = 5; // letters
+    return line.lastLetter - line.firstLetter + 1 >= FEWEST &&
+           letter_height({page.letters + line.firstLetter, page.letters + line.lastLetter + 1}) > 2 * usualHeight;
 }
 
 Labels labels_on(const RECT &drawing, const Page &page)
