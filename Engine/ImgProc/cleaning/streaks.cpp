@@ -13,6 +13,7 @@
 #include "IMG/slope.h"
 #include "ImgProc/cleaning/line_strip.h"
 #include "ImgProc/cleaning/streak_mending.h"
+#include "medians.h"
 
 namespace {
 
@@ -75,6 +76,29 @@ bool was_scanned(const LineStrip &strip, const ScanLine &line)
             return true;
     }
     return false;
+}
+
+// How far the middle of a line moves to the side over two thirds of its length, in pixels.
+double lean_of(const LineStrip &strip, const ScanLine &line)
+{
+    const int first = strip.left() - strip.reach(), last = strip.right() + strip.reach();
+    const auto middle = [&](int from, int to) {
+        std::vector<double> middles;
+        for (int y = from; y < to; ++y) {
+            const uint8_t *const at = strip[y];
+            const int paper = std::min(at[first], at[last]);
+            double dark = 0, moment = 0;
+            for (int x = first; x <= last; ++x) {
+                const int darker = std::max(0, 15 * paper / 16 - at[x]);
+                dark += darker, moment += double(darker) * x;
+            }
+            if (dark > 0)
+                middles.push_back(moment / dark);
+        }
+        return median(middles);
+    };
+    const int third = line.length() / 3;
+    return std::abs(middle(line.from, line.from + third) - middle(line.to - third, line.to));
 }
 
 struct Verdict {
@@ -159,12 +183,18 @@ ZOVERR ClearStreaks(CImage *image, Lines &doubtful)
 ZOVERR ClearLevelStreaks(CImage *image, const POINT &slope, const Lines &doubtful)
 {
     constexpr int UNSURE = 1; // per mille, of a slope
-    constexpr int LEAST = 4;  // pixels by which a printed line would move to the side
+    constexpr int LEAST = 4;  // pixels by which a printed line moves to the side
     return status_of([&] {
         const int surely = std::abs(split_slope(slope).per_mille()) - UNSURE;
         Lines streaks;
-        std::copy_if(doubtful.begin(), doubtful.end(), std::back_inserter(streaks),
-                     [=](const ScanLine &line) { return surely * line.length() > 1000 * LEAST; });
+        if (!doubtful.empty() && surely > 0) {
+            const LockedPixels pixels(image);
+            const Sheet sheet = sheet_of(*image, pixels);
+            std::copy_if(doubtful.begin(), doubtful.end(), std::back_inserter(streaks), [&](const ScanLine &line) {
+                const double printed = surely * line.length() / 1000.0;
+                return printed > LEAST && 3 * lean_of({sheet, line, sheet.depth == 24 ? 1 : 0}, line) < printed;
+            });
+        }
         take_out(*image, streaks);
     });
 }
