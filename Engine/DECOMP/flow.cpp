@@ -5,92 +5,11 @@
 #include "DECOMP/steady_blocks.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
-#include "Ground/thread_settings.h"
-#include "ImgProc/black_white/dark_boxes.h"
-#include "ImgProc/page_for_reading.h"
 #include "img.h"
-#include "imgapi.h"
-#include "imgproc.h"
 
 namespace decomp {
 
 namespace {
-
-// A second, more careful binarisation of a grey page. Where the two differ, there are shades; a text block with many
-// of them is a picture.
-class SecondBinarisation {
-public:
-    explicit SecondBinarisation(Context &context) : c_(context)
-    {
-        CImage *source = c_.greys();
-        int32_t method = 0;
-        if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) || ImgGetBinMethode(&method) != ZOV_OK ||
-            method != 0)
-            return;
-        difference_.reset(ImageNew());
-        if (!difference_ ||
-            ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, difference_.get()) != ZOV_OK)
-            return;
-        if (ZovGetThreadSettings()->despeckle)
-            ClearDust(difference_.get()); // as the page was
-        CImage *page = c_.image;
-        if (difference_->Width() != page->Width() || difference_->Height() != page->Height() ||
-            difference_->BytesPerLine() != page->BytesPerLine())
-            return;
-        if (c_.turned)
-            c_.turned->clear(difference_.get());
-        merge(page);
-    }
-    ~SecondBinarisation()
-    {
-        c_.difference = nullptr;
-        c_.image = page_ ? page_ : c_.image;
-    }
-
-private:
-    // The steps see what either of the two found. The page itself stays as it is: others use it.
-    void merge(CImage *page)
-    {
-        merged_.reset(ImageNew());
-        if (!merged_ || !merged_->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE) ||
-            merged_->BytesPerLine() != page->BytesPerLine())
-            return;
-        const BitmapLock merged(merged_.get()), difference(difference_.get());
-        if (!merged || !difference)
-            return;
-        const size_t bytes = size_t(page->BytesPerLine()) * size_t(page->Height());
-        for (size_t i = 0; i < bytes; ++i) {
-            const uint8_t both = merged.bits()[i] | difference.bits()[i];
-            difference.bits()[i] ^= merged.bits()[i];
-            merged.bits()[i] = both;
-        }
-        page_ = page;
-        c_.image = merged_.get();
-        c_.difference = difference_.get();
-    }
-
-    Context &c_;
-    std::unique_ptr<CImage> difference_, merged_;
-    CImage *page_ = nullptr;
-};
-
-// What looks like ruling lines in them is none.
-void TakePhotographs(Context &c)
-{
-    c.photographs = FindPhotographs(c);
-    const std::vector<RECT> codes = FindBarCodes(c);
-    c.photographs.insert(c.photographs.end(), codes.begin(), codes.end());
-    for (const RECT &photograph : c.photographs) {
-        const RECT around = Widened(photograph, c.xres / 50, c.yres / 50);
-        for (std::vector<RuleLine> *rules : {&c.horizontalRules, &c.verticalRules})
-            std::erase_if(*rules, [&](const RuleLine &rule) {
-                const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
-                const auto [left, right] = std::minmax(rule.x1, rule.x2);
-                return Contains(around, {left, top, right + 1, bottom + 1});
-            });
-        std::erase_if(c.boxes, [&](const RuleBox &box) { return Contains(around, box.rect); });
-    }
-}
 
 void FindColumns(Context &c)
 {
@@ -126,79 +45,20 @@ void FindColumns(Context &c)
     KeepTerms(c);
 }
 
-void clear_blocks(Context &c)
-{
-    c.blockCount = c.firstWorking = 0;
-    c.pipelineMode = PLAIN;
-}
-
-// One ruled table that covers most of the page may be text columns with lines between them. The page is segmented on
-// trial; when that finds columns, the table goes.
-void TakeRuledTables(Context &c)
-{
-    FindRuleTables(c);
-    if (c.firstWorking != 1)
-        return;
-    const Block table = c.blocks[0];
-    if (!table.active || table.type != TABLE || table.next == 2 || Width(table.rect) <= c.pageWidth / 2 ||
-        Height(table.rect) <= c.pageHeight / 2)
-        return;
-    const RECT area = c.area;
-    c.area = table.rect;
-    clear_blocks(c);
-    SegmentReducedImage(c);
-    const bool columns = c.pipelineMode == COLUMNS;
-    c.area = area;
-    clear_blocks(c);
-    c.upperStart = Context::RECORD_COUNT;
-    c.overflow = false;
-    c.gridCount = 0;
-    if (!columns) {
-        c.blocks[0] = table;
-        c.blockCount = c.firstWorking = 1;
-    }
-}
-
-template <class Drop>
-void drop_blocks(Context &c, Drop drop)
-{
-    int kept = 0, leading = 0;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (!drop(c.blocks[i])) {
-            leading += i < c.firstWorking;
-            c.blocks[kept++] = Block(c.blocks[i]);
-        }
-    c.blockCount = kept;
-    c.firstWorking = leading;
-}
-
 // Rules and box sides have done their work when the zones are made.
 void compact_for_export(Context &c)
 {
-    drop_blocks(c, [](const Block &b) { return !b.active || b.type == BOX || b.type == RULE || b.type == DROPPED; });
+    DropBlocks(c, [](const Block &b) { return !b.active || b.type == BOX || b.type == RULE || b.type == DROPPED; });
 }
 
 // Boxes stay for the text lines; blocks get their numbers.
 void compact_segment_blocks(Context &c)
 {
-    drop_blocks(c, [](const Block &b) {
+    DropBlocks(c, [](const Block &b) {
         return !b.active || b.type == DROPPED || (b.type == BOX && b.subKind != BOX_TOP && b.subKind != BOX_BOTTOM);
     });
     for (int i = 0; i < c.blockCount; ++i)
         c.blocks[i].seq = i + 1;
-}
-
-void MarkGriddedBlocks(Context &c)
-{
-    for (int i = 0; i < c.blockCount; ++i)
-        c.blocks[i].prev = c.blocks[i].table && c.blocks[i].active == GRIDDED;
-}
-
-void DemoteTables(Context &c)
-{
-    for (int i = 0; i < c.blockCount; ++i)
-        if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE)
-            MakeNoTable(b);
 }
 
 int count_text_blocks(const Context &c)
@@ -209,84 +69,6 @@ int count_text_blocks(const Context &c)
             count += !IsPicture(b) && b.type != BOX && b.type != RULE;
     return count;
 }
-
-// Blocks that overlap at an edge: the one that lies within the other's rows (or columns) gives way.
-bool cut_apart(RECT &a, RECT &b)
-{
-    if (b.top <= a.top && a.bottom <= b.bottom) {
-        if (a.left < b.left)
-            a.right = b.left;
-        else
-            a.left = b.right;
-    } else if (a.top <= b.top && b.bottom <= a.bottom) {
-        if (a.left <= b.left)
-            b.left = a.right;
-        else
-            b.right = a.left;
-    } else if (b.left <= a.left && a.right <= b.right) {
-        if (a.top < b.top)
-            a.bottom = b.top;
-        else
-            a.top = b.bottom;
-    } else if (a.left <= b.left && b.right <= a.right) {
-        if (b.top < a.top)
-            b.bottom = a.top;
-        else
-            b.top = a.bottom;
-    } else {
-        return false;
-    }
-    return true;
-}
-
-// Two pictures become one when pictures alone fill at least half of what lies around both.
-bool pictures_fill(const Context &c, const RECT &r)
-{
-    int64_t filled = 0;
-    for (int i = 0; i < c.blockCount; ++i) {
-        const Block &b = c.blocks[i];
-        if (!b.active || !Overlap(b.rect, r))
-            continue;
-        if (!IsPicture(b))
-            return false;
-        filled += Area(Intersect(b.rect, r));
-    }
-    return Area(r) / 2 <= filled;
-}
-
-bool merge_pictures_once(Context &c)
-{
-    bool changed = false;
-    for (int i = 0; i < c.blockCount; ++i)
-        for (int j = i + 1; j < c.blockCount; ++j) {
-            Block &a = c.blocks[i], &b = c.blocks[j];
-            if (!a.active || !b.active || !IsPicture(a) || !IsPicture(b) || !Overlap(a.rect, b.rect))
-                continue;
-            const RECT both = Bounds(a.rect, b.rect);
-            if (Contains(a.rect, b.rect)) {
-                b.active = REMOVED;
-            } else if (Contains(b.rect, a.rect)) {
-                a.active = REMOVED;
-            } else if (pictures_fill(c, both)) {
-                a.rect = both;
-                b.active = REMOVED;
-                changed = true;
-            } else {
-                changed |= cut_apart(a.rect, b.rect);
-            }
-        }
-    return changed;
-}
-
-void MergeGraphicBlocks(Context &c)
-{
-    // Every change makes the pictures' common area smaller; the bound is for what rounding might do.
-    for (int round = 0; round < Context::MAX_BLOCKS && merge_pictures_once(c); ++round)
-        stop_point();
-    RemoveDeadBlocks(c);
-}
-
-// ---- the road of a page ----
 
 bool always(const Context &) { return true; }
 bool words_make_tables(const Context &c) { return c.nonGridded && !c.singleColumn; }
@@ -464,7 +246,7 @@ ZOVERR LocatePageFast(Context &c)
 ZOVERR LocateGriddedTables(Context &c)
 {
     TakeRuledTables(c);
-    drop_blocks(c, [](const Block &b) { return b.type != TABLE; });
+    DropBlocks(c, [](const Block &b) { return b.type != TABLE; });
     for (int i = 0; i < c.blockCount; ++i) {
         c.blocks[i].rect = Intersect(c.blocks[i].rect, c.area);
         c.blocks[i].table = nullptr;

@@ -1,7 +1,6 @@
 // Which ink is text, and which a ruling line, a picture or dust.
 //
-// PrepareRuleLines comes before all other steps. FindPhotographs and FindBarCodes tell next what will look like letters and rules
-// and is neither. SmearIntoPieces takes what is no text out of the reduced page and makes pieces of the rest, which the pipeline
+// PrepareRuleLines comes before all other steps. TakePhotographs tells next what will look like letters and rules and is neither. SmearIntoPieces takes what is no text out of the reduced page and makes pieces of the rest, which the pipeline
 // joins to blocks. When these know their words, TakeLargePrint, NoiseToPictures and TakePrintOnPictures look once more at what
 // was taken for a picture or for text.
 #pragma once
@@ -42,6 +41,7 @@ Look LookOf(const Context &, const RECT &);
 double BlackShare(const Context &, const RECT &area);
 
 // ---- photographs.cpp ----
+void TakePhotographs(Context &); // bar codes as well; no ruling line lies in one
 std::vector<RECT>
 FindPhotographs(const Context &); // in pixels of Context::image, without areas that hold lines of print
 
@@ -50,6 +50,9 @@ std::vector<RECT> FindBarCodes(const Context &); // likewise
 
 // ---- large_print.cpp ----
 void TakeLargePrint(Context &); // pictures that are letters side by side
+
+// ---- joined_pictures.cpp ----
+void MergeGraphicBlocks(Context &); // pictures that overlap
 
 // ---- picture_noise.cpp ----
 bool IsPrint(const Context &, const RECT &); // letters that stand in lines

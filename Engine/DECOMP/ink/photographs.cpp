@@ -356,4 +356,21 @@ std::vector<RECT> FindPhotographs(const Context &c)
     return hasShades ? photographs_in(c, {&page, c.scale, false}) : std::vector<RECT>{};
 }
 
+void TakePhotographs(Context &c)
+{
+    c.photographs = FindPhotographs(c);
+    const std::vector<RECT> codes = FindBarCodes(c);
+    c.photographs.insert(c.photographs.end(), codes.begin(), codes.end());
+    for (const RECT &photograph : c.photographs) { // what looks like ruling lines in them is none
+        const RECT around = Widened(photograph, c.xres / 50, c.yres / 50);
+        for (std::vector<RuleLine> *rules : {&c.horizontalRules, &c.verticalRules})
+            std::erase_if(*rules, [&](const RuleLine &rule) {
+                const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
+                const auto [left, right] = std::minmax(rule.x1, rule.x2);
+                return Contains(around, {left, top, right + 1, bottom + 1});
+            });
+        std::erase_if(c.boxes, [&](const RuleBox &box) { return Contains(around, box.rect); });
+    }
+}
+
 } // namespace decomp

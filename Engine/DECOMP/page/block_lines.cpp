@@ -47,14 +47,7 @@ void TakeLines(Context &c, int i, int j)
 
 void DropEmptyBlocks(Context &c)
 {
-    int kept = 0, leading = 0;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (c.blocks[i].active && !Empty(c.blocks[i].rect)) {
-            leading += i < c.firstWorking;
-            c.blocks[kept++] = Block(c.blocks[i]);
-        }
-    c.blockCount = kept;
-    c.firstWorking = leading;
+    DropBlocks(c, [](const Block &b) { return !b.active || Empty(b.rect); });
     FollowBlocks(c);
 }
 

@@ -212,14 +212,7 @@ void CompactPipelineBlocks(Context &c)
 
 void RemoveDeadBlocks(Context &c)
 {
-    int kept = 0, leading = 0;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (c.blocks[i].active) {
-            leading += i < c.firstWorking;
-            c.blocks[kept++] = c.blocks[i];
-        }
-    c.firstWorking = leading;
-    c.blockCount = kept;
+    DropBlocks(c, [](const Block &b) { return !b.active; });
 }
 
 void MergeAllIntoOne(Context &c)

@@ -54,6 +54,19 @@ int SubtractRectSized(Context &, const RECT &a, const RECT &b, int minWidth, int
 int SubtractRectFolded(Context &, const RECT &a, const RECT &b, int minHeight, RECT pieces[4]);
 
 // ---- dropping ----
+// Those of which drop(block) is true; the order stays.
+template <class Drop>
+void DropBlocks(Context &c, Drop drop)
+{
+    int kept = 0, leading = 0;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (!drop(c.blocks[i])) {
+            leading += i < c.firstWorking;
+            c.blocks[kept++] = Block(c.blocks[i]);
+        }
+    c.blockCount = kept;
+    c.firstWorking = leading;
+}
 void CompactPipelineBlocks(Context &);     // removed blocks, and working blocks without area; the order stays
 void RemoveDeadBlocks(Context &);          // removed blocks only
 void CheckLetterContent(Context &, int i); // removes a block that holds specks and strokes rather than letters

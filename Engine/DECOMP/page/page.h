@@ -7,4 +7,5 @@
 #include "DECOMP/page/print_size.h"
 #include "DECOMP/page/reduced.h"
 #include "DECOMP/page/run_step.h"
+#include "DECOMP/page/second_binarisation.h"
 #include "DECOMP/page/turned_boxes.h"

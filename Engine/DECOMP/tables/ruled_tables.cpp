@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/tables/tables.h"
 #include "medians.h"
 
@@ -319,13 +320,41 @@ void merge_between_rules(Context &c, int i)
     c.blocks[i].rect = r;
 }
 
+void clear_blocks(Context &c)
+{
+    c.blockCount = c.firstWorking = 0;
+    c.pipelineMode = PLAIN;
+}
+
 } // namespace
 
-void FindRuleTables(Context &c)
+// One ruled table that covers most of the page may be text columns with lines between them. The page is segmented on
+// trial; when that finds columns, the table goes.
+void TakeRuledTables(Context &c)
 {
     tables_in_boxes(c);
     tables_in_clusters(c);
     PartNeighbourTables(c);
+    if (c.firstWorking != 1)
+        return;
+    const Block table = c.blocks[0];
+    if (!table.active || table.type != TABLE || table.next == 2 || Width(table.rect) <= c.pageWidth / 2 ||
+        Height(table.rect) <= c.pageHeight / 2)
+        return;
+    const RECT area = c.area;
+    c.area = table.rect;
+    clear_blocks(c);
+    SegmentReducedImage(c);
+    const bool columns = c.pipelineMode == COLUMNS;
+    c.area = area;
+    clear_blocks(c);
+    c.upperStart = Context::RECORD_COUNT;
+    c.overflow = false;
+    c.gridCount = 0;
+    if (!columns) {
+        c.blocks[0] = table;
+        c.blockCount = c.firstWorking = 1;
+    }
 }
 
 void MergeRuledBlocks(Context &c)

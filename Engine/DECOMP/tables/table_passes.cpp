@@ -331,4 +331,17 @@ ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
     return code;
 }
 
+void MarkGriddedBlocks(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        c.blocks[i].prev = c.blocks[i].table && c.blocks[i].active == GRIDDED;
+}
+
+void DemoteTables(Context &c)
+{
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; b.type == TABLE && b.active == LIVE)
+            MakeNoTable(b);
+}
+
 } // namespace decomp

@@ -15,7 +15,7 @@ void TablesFromWords(Context &);
 void TablesOfQuestions(Context &);
 
 // ---- ruled_tables.cpp ----
-void FindRuleTables(Context &);   // leading table blocks
+void TakeRuledTables(Context &);  // leading blocks, unless the only one is text in columns
 void MergeRuledBlocks(Context &); // text between the same rules is one block
 
 // ---- ruled_neighbours.cpp ----
@@ -29,6 +29,8 @@ void KeepListsWhole(Context &); // and columns of contents, until
 void ReleaseLists(Context &);
 
 // ---- table_passes.cpp ----
+void DemoteTables(Context &);      // those without ruling lines are text
+void MarkGriddedBlocks(Context &); // Block::prev
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
 
 } // namespace decomp
