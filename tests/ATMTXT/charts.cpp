@@ -106,6 +106,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                       s.text.letters[0].top = 800;
                       s.text.letters[0].width = 90;
                       s.text.letters[0].height = 200;
+             s.text.letters[0].doubt = 100;
                   },
                   {{600, 600, 1290, 1040}},
                   {{570, 570, 1320, 1070}}},

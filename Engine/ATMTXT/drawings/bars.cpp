@@ -53,19 +53,14 @@ Bar standing(const RECT &r) { return {r.bottom, Height(r), Width(r)}; }
 
 std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
 {
+    constexpr int LEAST_DOUBT = 16; // bold words are read more surely
     std::vector<LETTER> letters(page.letters, page.letters + page.letterCount);
     const BitmapLock lock(&bits);
-    const auto is_bar = [&](const LETTER &letter) {
-        return lock && THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
-               (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter)));
-    };
-    for (auto word = letters.begin(); word != letters.end();) {
-        const auto end = std::find_if(word + 1, letters.end(), [](const LETTER &letter) {
-            return letter.spaces || (&letter)[-1].ends; // a word goes on until then
-        });
-        if (std::all_of(word, end, is_bar))
-            std::for_each(word, end, [](LETTER &letter) { letter.width = letter.height = 0; });
-        word = end;
+    for (LETTER &letter : letters) {
+        if (lock && (letter.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT &&
+            THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
+            (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter))))
+            letter.width = letter.height = 0;
     }
     return letters;
 }

@@ -1,7 +1,7 @@
 #include "ATMTXT/drawings/labels.h"
 
 #include <algorithm>
-#include <span>
+#include <vector>
 
 #include "medians.h"
 #include "rects.h"
@@ -67,27 +67,29 @@ bool holds_bar(const Line &line, const Page &page)
                                                 [](const LETTER &letter) { return letter.width == 0; });
 }
 
-int letter_height(std::span<const LETTER> letters)
+int usual_height(const Page &page)
 {
     std::vector<int> heights;
-    for (const LETTER &letter : letters) {
-        if (letter.height)
-            heights.push_back(letter.height);
+    for (int i = 0; i < page.letterCount; ++i) {
+        if (page.letters[i].height)
+            heights.push_back(page.letters[i].height);
     }
     return median(std::move(heights));
 }
 
-// A headline on a photograph is text. A few large letters are bars and frames that were read.
+// A headline on a photograph is text. Bars, frames and streets may be read as large letters, too, but never surely.
 bool is_headline(const Line &line, int usualHeight, const Page &page)
 {
-    constexpr int FEWEST = 5; // letters
-    return line.lastLetter - line.firstLetter + 1 >= FEWEST &&
-           letter_height({page.letters + line.firstLetter, page.letters + line.lastLetter + 1}) > 2 * usualHeight;
+    constexpr int FEWEST = 5, SURE = 16; // letters; of LETTER::doubt
+    return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
+                         [=](const LETTER &letter) {
+                             return letter.height > 2 * usualHeight && (letter.doubt & LETTER_DOUBT_MASK) < SURE;
+                         }) >= FEWEST;
 }
 
 Labels labels_on(const RECT &drawing, const Page &page)
 {
-    const int usualHeight = letter_height({page.letters, size_t(page.letterCount)});
+    const int usualHeight = usual_height(page);
     constexpr int SOME_SHARE = 3; // of a line
     Labels labels;
     for (const Line &line : page.lines) {
