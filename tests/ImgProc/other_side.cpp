@@ -4,6 +4,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/pages.h"
 #include "IMG/pixel_rows.h"
+#include "imgproc.h"
 #include "set_text.h"
 
 namespace {
@@ -42,4 +43,8 @@ TEST_CASE("print of the sheet's other side is left out, and pale print of this s
         CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) == one.hasAbove);
         CHECK((black_pixels(cut, {0, FOOT, WIDTH, HEIGHT}) > 0) == one.hasBelow);
     }
+    const auto onItsSide = page_of(mirrored.get(), none.get());
+    REQUIRE(ImageRotate(onItsSide.get(), IMG_ROTATE_LEFT));
+    const LockedPixels cut(GetBinImg(onItsSide.get(), BIN_ENHANCED));
+    CHECK(black_pixels(cut, {0, 0, HEIGHT, WIDTH}) == 0);
 }

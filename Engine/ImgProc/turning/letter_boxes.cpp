@@ -99,3 +99,12 @@ std::vector<Glyph> letter_boxes(CImage &bin, SIZE resolution)
 {
     return LetterBoxes(bin, resolution.cx, resolution.cy).collect();
 }
+
+std::vector<Glyph> exchanged(std::vector<Glyph> glyphs)
+{
+    for (Glyph &glyph : glyphs) {
+        std::swap(glyph.x, glyph.y);
+        std::swap(glyph.width, glyph.height);
+    }
+    return glyphs;
+}

@@ -9,3 +9,6 @@ SIZE resolution_of_letters(CImage &bin);
 
 // Their ids are their places in the list.
 std::vector<Glyph> letter_boxes(CImage &bin, SIZE resolution);
+
+// As they stand to text that runs down the page.
+std::vector<Glyph> exchanged(std::vector<Glyph> glyphs);

@@ -49,22 +49,15 @@ Side side_of(const SingleLines &lines, const TextLine &line, int attempt)
     return own < other ? Side::Own : Side::Other;
 }
 
-} // namespace
-
-LinesOfSides lines_of_sides(CImage &print, CImage &ink)
+LinesOfSides sorted_lines(CImage &print, LinedGlyphs text, bool vertical)
 {
     constexpr size_t FIRST_LOOK = 8, CLEAR = 2, ALL_OWN = 4; // lines
-    const SIZE resolution = resolution_of_letters(print);
-    std::vector<Glyph> letters = pale_letters(print, ink, resolution);
-    if (letters.size() < FEWEST_LETTERS)
-        return {};
-    LinedGlyphs text(std::move(letters), TextScale(resolution.cx, resolution.cy));
     int slope = 0;
     text.link(slope);
     text.estimate_slope(slope, true);
     text.level(slope);
     UpDownVote vote = vote_up_down(text);
-    SingleLines lines(print, text, vote, slope, false);
+    SingleLines lines(print, text, vote, vertical ? -slope : slope, vertical);
 
     LinesOfSides found;
     size_t attempt = 0;
@@ -73,8 +66,26 @@ LinesOfSides lines_of_sides(CImage &print, CImage &ink)
         if (side != Side::Unknown)
             (side == Side::Own ? found.own : found.other).push_back(lines.place(*line));
         const bool allOwn = found.other.empty() && found.own.size() == ALL_OWN;
-        if (found.other.size() < CLEAR && (attempt == FIRST_LOOK || allOwn))
-            return {};
+        if (found.other.size() < CLEAR && (attempt == FIRST_LOOK || allOwn)) {
+            found.other.clear();
+            break;
+        }
     }
     return found;
+}
+
+} // namespace
+
+LinesOfSides lines_of_sides(CImage &print, CImage &ink)
+{
+    const SIZE resolution = resolution_of_letters(print);
+    const TextScale scale(resolution.cx, resolution.cy);
+    const std::vector<Glyph> letters = pale_letters(print, ink, resolution);
+    if (letters.size() < FEWEST_LETTERS)
+        return {};
+    const LinesOfSides lines = sorted_lines(print, LinedGlyphs(letters, scale), false);
+    if (!lines.own.empty() || !lines.other.empty())
+        return lines;
+    return sorted_lines(print, LinedGlyphs(exchanged(letters), scale.exchanged()),
+                        true); // the sheet was fed on its side
 }

@@ -26,15 +26,6 @@ struct PageLie {
     int slope = 0;                      // per mille
 };
 
-std::vector<Glyph> exchanged(std::vector<Glyph> glyphs)
-{
-    for (Glyph &glyph : glyphs) {
-        std::swap(glyph.x, glyph.y);
-        std::swap(glyph.width, glyph.height);
-    }
-    return glyphs;
-}
-
 // How far each glyph's neighbour in the line is, by id; 0 without one.
 std::vector<int> distances(const LinedGlyphs &text)
 {
