@@ -31,6 +31,7 @@ const struct {
     {"certificate-course-waves.png", 0.916, 4},
     {"chart.tif", 0.947, 6},
     {"city-weekly.tif", 0.984, 40},
+    {"concert.tif", 0.985, 14},
     {"cover-3.tif", 0.98, 4},
     {"cover-7.tif", 0.985, 4},
     {"cv-dates-right-1.tif", 0.98, 19},

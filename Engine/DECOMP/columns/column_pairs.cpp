@@ -304,14 +304,28 @@ bool belongs_to_texts(const Context &c, const ColumnPair &pair)
                        [&](const ColumnPair &p) { return p.reading.surely_down() && share_columns(c, p, pair); });
 }
 
-// Of a longer list the pair would be torn off: later steps find all of it.
-bool make_label_rows(const std::vector<RECT> &labelRows, const ColumnPair &pair)
+// The last column of one list and the first of the next: each of the two has rows of its own.
+bool belong_to_lists(const std::vector<RECT> &lists, const ColumnPair &pair)
 {
-    constexpr int MOST = 75; // per cent of the rows' height
+    const auto only = [&](const Column &in, const Column &notIn) {
+        return std::any_of(lists.begin(), lists.end(),
+                           [&](const RECT &list) { return Overlap(list, in.rect) && !Overlap(list, notIn.rect); });
+    };
+    return only(pair.left, pair.right) && only(pair.right, pair.left);
+}
+
+// The rows that a pair makes, empty for none. Of a longer list the pair would be torn off: later steps find all of it. A title
+// over the rows may have counted as the first line of the pair.
+RECT label_rows_of(const std::vector<RECT> &labelRows, const ColumnPair &pair)
+{
+    constexpr int MOST = 75; // per cent of the height
     const RECT all = Hull(pair.left.rect, pair.right.rect);
-    return std::any_of(labelRows.begin(), labelRows.end(), [&](const RECT &rows) {
-        return Contains(rows, all) && 100 * Height(all) > MOST * Height(rows);
-    });
+    for (const RECT &rows : labelRows)
+        if (const RECT common = Intersect(rows, all); rows.left <= all.left && rows.right >= all.right &&
+                                                      !Empty(common) &&
+                                                      100 * Height(common) > MOST * std::max(Height(rows), Height(all)))
+            return common;
+    return {};
 }
 
 // Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few labels
@@ -347,9 +361,11 @@ void DecideColumnPairs(Context &c)
         pair.measures = MeasurePair(c, pair.left, pair.right);
         pair.reading = ReadingOf(pair.measures);
     }
+    const std::vector<RECT> lists = c.readAcross;
     for (const ColumnPair &pair : c.pairs) {
-        const RECT all = Hull(pair.left.rect, pair.right.rect);
-        if (belongs_to_texts(c, pair))
+        const RECT labelled = label_rows_of(labelRows, pair);
+        const RECT all = Empty(labelled) ? Hull(pair.left.rect, pair.right.rect) : labelled;
+        if (belongs_to_texts(c, pair) || belong_to_lists(lists, pair))
             continue;
         if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
@@ -357,7 +373,7 @@ void DecideColumnPairs(Context &c)
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
         // gap is another column.
         const Reading reading = pair.reading;
-        const bool labels = !reading.surely_down() && (meet_at_gap(c, pair) || make_label_rows(labelRows, pair));
+        const bool labels = !reading.surely_down() && (meet_at_gap(c, pair) || !Empty(labelled));
         const bool rows = labels || (is_full(pair) ? reading.surely_across() : reading.likely_across()) ||
                           !QuestionsIn(c, pair).empty() ||
                           (!reading.surely_down() && AreRightNotes(c, pair.left, pair.right));

@@ -21,7 +21,7 @@ public:
         std::vector<std::vector<RECT>> found;
         for (size_t first = 0, end = 1; first < rows_.count(); first = end, end = first + 1) {
             stop_point();
-            if (rows_[first].fields.size() < 2 * FEWEST_IN_LIST)
+            if (rows_[first].fields.size() < FEWEST_IN_LIST)
                 continue;
             while (end < rows_.count() && goes_on(end))
                 ++end;
@@ -33,9 +33,11 @@ public:
     }
 
 private:
+    // What is left of a line that stands a little lower than the others may be a single field.
     bool goes_on(size_t row) const
     {
-        return rows_.white_above(row) < FARTHEST_LINE * height_ && rows_[row].fields.size() >= FEWEST_IN_LIST;
+        return rows_.white_above(row) < FARTHEST_LINE * height_ &&
+               (rows_[row].fields.size() >= FEWEST_IN_LIST || 2 * rows_.white_above(row) < -height_);
     }
 
     std::vector<RECT> lists_in(size_t first, size_t end) const

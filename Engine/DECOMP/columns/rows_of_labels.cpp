@@ -36,7 +36,7 @@ public:
     {
         constexpr size_t FEWEST = 3; // labels
         constexpr int APART = 150;   // hundredths of a row's height
-        constexpr size_t LEVEL = 80; // of a hundred labels that stand beside the first line of a value
+        constexpr size_t LEVEL = 60; // of a hundred labels that stand beside the first line of a value
         const Column labels(side(&Sides::label)), values(side(&Sides::value));
         size_t both = 0, begins = 0, holes = 0;
         size_t apart = 0; // "IV." before a heading stands so close that nothing parts the two
