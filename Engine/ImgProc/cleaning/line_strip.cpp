@@ -40,7 +40,9 @@ bool LineStrip::on_paper(int y) const
 bool LineStrip::is_dark(int y) const
 {
     const uint8_t *const line = (*this)[y];
-    return 16 * line[width_ / 2] < 15 * std::min(line[left()], line[right()]);
+    const uint8_t darkest =
+        *std::min_element(line + left() + SOFT, line + right() - SOFT + 1); // a thin one lies in between
+    return 16 * darkest < 15 * std::min(line[left()], line[right()]);
 }
 
 void LineStrip::write(int from, int to) const
