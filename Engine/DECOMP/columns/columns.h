@@ -41,12 +41,12 @@ std::vector<RECT> WithoutTablesAcross(const Context &, const RECT &alley); // it
 
 // ---- alleys_at_rules.cpp ----
 std::vector<Alley> AlleysBetweenRules(const Context &); // between tables side by side, each under lines of its own
-std::vector<Alley>
-AlleysBetweenBoxes(const Context &); // between the texts of a diagram, in boxes that ruling lines form
+// Between the texts of a diagram, in boxes; those that ruling lines form, where no others are given.
+std::vector<Alley> AlleysBetweenBoxes(const Context &);
 std::vector<Alley> AlleysBetweenBoxes(const Context &, std::vector<RECT> boxes);
 
 // ---- lists_side_by_side.cpp ----
-// Of the same columns, as names, streets and telephone numbers: each is read across, and an alley parts it from the next.
+// Lists of the same columns, as names, streets and telephone numbers: each is read across, and an alley parts it from the next.
 void FindLists(Context &);
 
 // ---- alleys_at_folds.cpp ----
@@ -132,8 +132,8 @@ enum class ColumnKind {
     Blocks // of a few lines each; others may stand below them, and are read after them
 };
 ColumnKind KindOf(const Context &, const std::vector<Column> &); // from left to right
-bool AreLabels(const Context &, const Column &labels,
-               const Column &values); // short ones, each with its value beside it
+// Short ones, each with its value beside it.
+bool AreLabels(const Context &, const Column &labels, const Column &values);
 // Labels are shorter than their values, or both are so narrow that no columns of text would be.
 bool HaveWidthsOfLabels(const Context &, const Column &labels, const Column &values);
 // A heading of several lines beside a text that runs on: read across, its lines would break sentences.
@@ -147,7 +147,7 @@ bool AreFigures(const Context &, const Column &);
 // What the letters of a column tell without being read.
 struct LetterCount {
     int letters = 0, tall = 0; // as high as digits and capitals: all in numbers, a third to a half in words
-    int low = 0;               // a, c, e: none in numbers and capitals, also where print is so small that tall ones differ
+    int low = 0;     // a, c, e: none in numbers and capitals, also where print is so small that tall ones differ
     int names = 0;   // lines that begin with a tall one, as names and sentences do; text that goes on seldom does
     int numbers = 0; // lines of tall ones alone
     int colons = 0, hyphens = 0; // lines that end with one

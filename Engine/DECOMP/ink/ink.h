@@ -1,8 +1,9 @@
 // Which ink is text, and which a ruling line, a picture or dust.
 //
-// PrepareRuleLines comes before all other steps. TakePhotographs tells next what will look like letters and rules and is neither. SmearIntoPieces takes what is no text out of the reduced page and makes pieces of the rest, which the pipeline
-// joins to blocks. When these know their words, TakeLargePrint, NoiseToPictures and TakePrintOnPictures look once more at what
-// was taken for a picture or for text.
+// PrepareRuleLines comes before all other steps. TakePhotographs tells next what will look like letters and rules and is
+// neither. SmearIntoPieces takes what is no text out of the reduced page and makes pieces of the rest, which the pipeline joins
+// to blocks. When these know their words, TakeLargePrint, NoiseToPictures and TakePrintOnPictures look once more at what was
+// taken for a picture or for text.
 #pragma once
 
 #include "DECOMP/ink/components.h"
@@ -18,8 +19,8 @@ int SmearIntoPieces(Context &);
 void ClearDarkEdges(const Context &, ReducedBitmap &page);
 
 // ---- typed_spaces.cpp ----
-void CloseTypedSpaces(const Context &,
-                      ReducedBitmap &); // before the page is smeared: the words of a typed line come together
+// Before the page is smeared: the words of a typed line come together.
+void CloseTypedSpaces(const Context &, ReducedBitmap &);
 
 // ---- text_or_picture.cpp ----
 // What an area of the page looks like: lines of text, or a picture. A small one may look like neither.
@@ -42,11 +43,11 @@ double BlackShare(const Context &, const RECT &area);
 
 // ---- photographs.cpp ----
 void TakePhotographs(Context &); // bar codes as well; no ruling line lies in one
-std::vector<RECT>
-FindPhotographs(const Context &); // in pixels of Context::image, without areas that hold lines of print
+// In pixels of Context::image, without areas that hold lines of print.
+std::vector<RECT> FindPhotographs(const Context &);
 
 // ---- bar_codes.cpp ----
-std::vector<RECT> FindBarCodes(const Context &); // likewise
+std::vector<RECT> FindBarCodes(const Context &);
 
 // ---- large_print.cpp ----
 void TakeLargePrint(Context &); // pictures that are letters side by side

@@ -67,6 +67,7 @@ void DropBlocks(Context &c, Drop drop)
     c.blockCount = kept;
     c.firstWorking = leading;
 }
+
 void CompactPipelineBlocks(Context &);     // removed blocks, and working blocks without area; the order stays
 void RemoveDeadBlocks(Context &);          // removed blocks only
 void CheckLetterContent(Context &, int i); // removes a block that holds specks and strokes rather than letters
