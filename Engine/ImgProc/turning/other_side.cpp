@@ -38,12 +38,17 @@ enum class Side { Unknown, Own, Other };
 
 Side side_of(const SingleLines &lines, const TextLine &line, int attempt)
 {
-    constexpr int LEGIBLE = 40; // doubt of a letter
+    constexpr int SURE = 15, LEGIBLE = 40; // doubts of a letter
     stop_point();
     BothWays ahead, behind;
-    if (!lines.read(line, attempt, ahead) || !lines.read(line, attempt, behind, true))
+    if (!lines.read(line, attempt, ahead))
         return Side::Unknown;
-    const int own = doubt(ahead), other = doubt(behind);
+    const int own = doubt(ahead);
+    if (own <= SURE) // no mirrored line reads that well
+        return Side::Own;
+    if (!lines.read(line, attempt, behind, true))
+        return Side::Unknown;
+    const int other = doubt(behind);
     if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
         return Side::Unknown;
     return own < other ? Side::Own : Side::Other;
