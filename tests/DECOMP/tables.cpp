@@ -859,6 +859,23 @@ TEST_CASE("rows of a bill stay together below labels that keep its first gap, an
     CHECK(together({300, 2000, 1998, 2282}));
 }
 
+TEST_CASE("a fibre of the paper below three rows makes no table of them and the address beside")
+{
+    DrawnPage page(2480, 3508);
+    for (int line = 0; line < 4; ++line)
+        page.text({221, 514 + 60 * line, line % 2 ? 560 : 430, 544 + 60 * line});
+    for (int row = 0; row < 3; ++row) {
+        page.text({1334, 514 + 66 * row, 1460, 544 + 66 * row});
+        page.text({1610, 514 + 66 * row, 1740 + 66 * row, 544 + 66 * row});
+    }
+    for (int i = 0; i < 30; ++i)
+        page.fill({1472 + i, 674 + i, 1475 + i, 676 + i});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() >= 2);
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        CHECK_FALSE(Overlap(page.image.Zone(i).rect, {600, 500, 1300, 800})); // between the two
+}
+
 TEST_CASE("gaps between words make a table or text columns")
 {
     // A column lies between left and right; its lines begin `top` pixels below those of the first. One with a bottom has

@@ -93,10 +93,13 @@ private:
         return t;
     }
 
-    // It tells more about the last item, so it stands closer to it than the next one would.
+    // It tells more about the last item, so it stands below its name, and closer than the next one would. Beside a fibre of the
+    // paper, which is a row as well, the last line of an address is as close.
     bool is_note(size_t first, size_t row) const
     {
         constexpr int CLOSER = 70; // hundredths of the white between two items
+        if (rows[row - 1].fields.front().left >= rows[row].fields.front().right)
+            return false;
         std::vector<int> whites;
         for (size_t r = first + 1; r < row; ++r)
             if (rows[r].fields.size() > 1)
