@@ -692,6 +692,45 @@ TEST_CASE("columns are read to their ends behind a box that stands across them, 
     }
 }
 
+TEST_CASE("cards of a catalogue are read row by row, columns that have pictures at one height are not")
+{
+    struct Case {
+        const char *what, *order;
+        bool framed;
+        int lastTop; // of the lower picture on the right and its text, against those on the left
+    };
+    for (const Case &example : {Case{"pictures with texts", "abcd", false, 0},
+                                {"frames", "abcd", true, 0},
+                                {"pictures at other heights", "acbd", false, -150}}) {
+        CAPTURE(example.what);
+        const int y = example.lastTop;
+        const std::vector<Placed> texts = {{'a', {200, 800, 1180, 1180}},
+                                           {'b', {1300, 800, 2280, 1130}},
+                                           {'c', {200, 1800, 1180, 2280}},
+                                           {'d', {1300, 1800 + y, 2280, 2180 + y}}};
+        DrawnPage page(2480, 3508);
+        for (const Placed &text : texts)
+            page.text(text.rect);
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        std::vector<Placed> blocks = texts;
+        for (const Placed &text : texts) {
+            const RECT &r = text.rect;
+            if (example.framed)
+                c.boxes.push_back({{r.left - 20, r.top - 20, r.right + 20, r.top + 500}});
+            else
+                blocks.push_back({'p', {r.left, r.top - 530, r.right, r.top - 30}, PICTURE});
+        }
+        for (const Block &b : as_blocks(blocks))
+            c.blocks[c.blockCount++] = b;
+        PutInReadingOrder(c);
+        ReadOnInColumns(c);
+        std::string order = names_of({c.blocks.begin(), c.blocks.begin() + c.blockCount});
+        std::erase_if(order, [](char name) { return name < 'a' || name > 'd'; });
+        CHECK(order == example.order);
+    }
+}
+
 TEST_CASE("zones from elsewhere take their letters along")
 {
     CImage image;

@@ -35,7 +35,7 @@ bool is_title_at_edge(const Context &c, const Block &b)
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
     constexpr int SHORT_UNIT = 5, BAND_UNIT = 4; // a fifth of an inch, a quarter
-    const std::vector<RECT> interruptions = FindInterruptions(c, blocks);
+    const std::vector<RECT> interruptions = FindInterruptions(c, blocks), cards = EndsOfCards(c, blocks);
     std::vector<std::pair<RECT, RECT>> widened; // and what they were
     for (Block &b : blocks) {
         b.link2 = b.type == CAPTION;
@@ -55,7 +55,7 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         blocks.push_back(line);
     }
     OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys,
-                             &interruptions, false, &titles});
+                             &interruptions, false, &titles, &cards});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)
