@@ -25,30 +25,35 @@ std::vector<Glyph> pale_letters(CImage &print, CImage &ink, SIZE resolution)
     return letters;
 }
 
-int doubt(const BothWays &line)
+int doubt(const Reading &way)
 {
     constexpr int UNREAD = 100;
-    const auto doubt_of = [](const Reading &way) {
-        return size_t(way.letters) < FEWEST_LETTERS ? UNREAD : way.per_letter();
-    };
-    return std::min(doubt_of(line.upright), doubt_of(line.turned));
+    return size_t(way.letters) < FEWEST_LETTERS ? UNREAD : way.per_letter();
+}
+
+int doubt(const BothWays &line) { return std::min(doubt(line.upright), doubt(line.turned)); }
+
+// No mirrored line reads that well.
+bool is_sure(const Reading &way)
+{
+    constexpr int SURE = 15; // doubt of a letter
+    return doubt(way) <= SURE;
 }
 
 enum class Side { Unknown, Own, Other };
 
 Side side_of(const SingleLines &lines, const TextLine &line, int attempt)
 {
-    constexpr int SURE = 15, LEGIBLE = 40; // doubts of a letter
+    constexpr int LEGIBLE = 40; // doubt of a letter
     stop_point();
     BothWays ahead, behind;
-    if (!lines.read(line, attempt, ahead))
+    if (!lines.read(line, attempt, ahead, false, is_sure))
         return Side::Unknown;
-    const int own = doubt(ahead);
-    if (own <= SURE) // no mirrored line reads that well
+    if (is_sure(ahead.upright) || is_sure(ahead.turned))
         return Side::Own;
     if (!lines.read(line, attempt, behind, true))
         return Side::Unknown;
-    const int other = doubt(behind);
+    const int own = doubt(ahead), other = doubt(behind);
     if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
         return Side::Unknown;
     return own < other ? Side::Own : Side::Other;

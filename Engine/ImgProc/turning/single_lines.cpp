@@ -78,7 +78,8 @@ RECT SingleLines::place(const TextLine &line) const
             std::min(box.bottom, bin_.Height())};
 }
 
-bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings, bool mirrored) const
+bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings, bool mirrored,
+                       bool (*isEnough)(const Reading &upright)) const
 {
     const RECT box = place(line);
     CImage copy;
@@ -88,6 +89,8 @@ bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings, bo
         return false;
     save_test_image(copy, attempt);
     show_test_image(copy);
-    return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) &&
-           read_line(copy, readings.turned);
+    if (!read_line(copy, readings.upright))
+        return false;
+    return (isEnough && isEnough(readings.upright)) ||
+           (ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) && read_line(copy, readings.turned));
 }

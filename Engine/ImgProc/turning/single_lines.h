@@ -21,8 +21,9 @@ public:
     const TextLine *next();
     RECT place(const TextLine &line) const;
     // As it stands, or as it looks from the other side of the sheet. False when there is no engine to read with, or nothing to
-    // read.
-    bool read(const TextLine &line, int attempt, BothWays &readings, bool mirrored = false) const;
+    // read. A line whose upright reading is enough is not turned.
+    bool read(const TextLine &line, int attempt, BothWays &readings, bool mirrored = false,
+              bool (*isEnough)(const Reading &upright) = nullptr) const;
 
 private:
     CImage &bin_;
