@@ -1,17 +1,21 @@
-// Small figures may read as well upside down, or stand as close below each other as in a line: an upright page of them
-// stays as it is. An engine decides, so it takes the whole library.
+// What tells up from down on an English page may mislead on others: small figures read as well upside down, or stand as
+// close below each other as in a line, and strokes of Korean letters hang like those of "p" and "g". Such pages stay as
+// they are, also while the engine is set for English. An engine decides, so it takes the whole library.
 #include "imgapi.h"
 #include "page.h"
 
-TEST_CASE("an upright table of small figures is not turned")
+TEST_CASE("upright pages of small figures or Korean letters are not turned")
 {
     start_library();
     ZovSetImgSource(IMG_SOURCE_FILE);
-    HIMG page = nullptr;
-    REQUIRE(ZovLoadImgFilePage(QV_TEST_DATA "/small_figures.png", 0, &page) == ZOV_OK);
-    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
-    int32_t rotation = 0;
-    REQUIRE(ImgAskRotation(page, &rotation) == ZOV_OK);
-    CHECK(rotation == IMG_ROTATE_NO);
-    ZovFreeImg(page);
+    for (const char *file : {QV_TEST_DATA "/small_figures.png", QV_TEST_DATA "/korean_strokes.png"}) {
+        CAPTURE(file);
+        HIMG page = nullptr;
+        REQUIRE(ZovLoadImgFilePage(file, 0, &page) == ZOV_OK);
+        REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+        int32_t rotation = 0;
+        REQUIRE(ImgAskRotation(page, &rotation) == ZOV_OK);
+        CHECK(rotation == IMG_ROTATE_NO);
+        ZovFreeImg(page);
+    }
 }

@@ -40,7 +40,9 @@ public:
             add(sums.upright, up);
             add(sums.turned, down);
         }
-        const int undecided = vertical_ && (wereRead || !tried) ? NO_TEXT : 0;
+        if (tried && !wereRead)
+            return NOT_READ;
+        const int undecided = vertical_ ? NO_TEXT : 0;
         if (sums.upright.letters < FEW_LETTERS || sums.turned.letters < FEW_LETTERS)
             return undecided;
         const int up = sums.upright.per_letter(), down = sums.turned.per_letter();

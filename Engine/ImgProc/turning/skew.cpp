@@ -87,9 +87,12 @@ int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, Skew
     if (!letters_tell() || text.uneven())
         vote.direction = vote.confidence = 0;
     progress_step();
-    if (vote.direction == 0 || vote.confidence < SURE_ON_LEVEL_PAGE + 3 * std::abs(slope) / 2)
-        return test_lines(bin, text, vote, slope, vertical);
-    return vote.direction;
+    const bool sure = vote.direction != 0 && vote.confidence >= SURE_ON_LEVEL_PAGE + 3 * std::abs(slope) / 2;
+    // Strokes of Korean letters may hang like descenders: a page is turned on its head only if it reads better so.
+    if (sure && (vertical || vote.direction > 0))
+        return vote.direction;
+    const int read = test_lines(bin, text, vote, slope, vertical);
+    return read != NOT_READ ? read : sure ? vote.direction : 0;
 }
 
 // The letters in one of the two directions in which they may read.
