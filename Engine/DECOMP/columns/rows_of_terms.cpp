@@ -81,7 +81,7 @@ private:
     {
         constexpr int FARTHEST = 3; // heights of a letter from one line to the next
         std::vector<std::vector<int>> runs(1);
-        int bottom = INT32_MIN;
+        int bottom = INT32_MAX; // no line yet
         for (int i = 0; i < words_.count(); ++i) {
             const RECT &r = words_[i].rect;
             const bool begins = Near(r.left, edge, near_), crosses = !begins && r.left < edge && r.right > edge;
