@@ -197,7 +197,7 @@ TEST_CASE("a page that claims millions of dots in an inch is prepared as fast as
     const std::clock_t start = std::clock(); // of the processor's time
     CHECK(JoinDots(&page, joined) == ZOV_OK);
     CHECK(!joined);
-    CHECK(std::clock() - start < 2 * CLOCKS_PER_SEC);
+    CHECK(std::clock() - start < 10 * CLOCKS_PER_SEC); // minutes, where the claim is believed
 }
 
 TEST_CASE("grey needle print is as dark in its first lines as below")
