@@ -66,6 +66,7 @@ const struct {
     {"news-side.tif", 0.995, 44},
     {"news-ruled.tif", 0.99, 11},
     {"newsletter-company.tif", 0.993, 19},
+    {"newsletter-company-11.tif", 0.99, 22},
     {"newsletter-parish.tif", 0.989, 16},
     {"old-paper.tif", 0.993, 63},
     {"on-photo-1-grey.png", 0.981, 9},
