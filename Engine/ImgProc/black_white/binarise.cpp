@@ -5,6 +5,7 @@
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
+#include "ImgProc/black_white/page_levels.h"
 #include "ImgProc/black_white/print_shades.h"
 #include "ImgProc/page_for_reading.h"
 #include "ImgProc/turning/other_side.h"
@@ -121,10 +122,11 @@ bool are_gone(const std::vector<RECT> &lines, CImage *page, CImage *without)
     return OF_BOTH * size_t(left) <= lines.size();
 }
 
-// What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
+// What shows through the paper is far paler than ink, but pale print of this side may be hardly darker. Where there are photographs,
+// they are what is pale.
 bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
 {
-    if (cells.empty())
+    if (cells.empty() || PageLevels(image).has_photograph())
         return false;
     conversion.palePrint = false;
     const std::unique_ptr<CImage> print(check(out->ImageConstructor(0))), ink(check(out->ImageConstructor(0)));
