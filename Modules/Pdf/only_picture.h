@@ -8,6 +8,6 @@
 
 #include "zovtypes.h"
 
-// The picture's pixels when the page, counted from 0, has only this one, in black and white, and it is as large as the page;
-// else 0. `stop` is asked now and then.
+// The pixels of the picture when the page, counted from 0, has only this one, in black and white; else 0. How much of the page it
+// covers is not asked. `stop` is asked now and then.
 SIZE only_picture(int file, uint32_t page, const std::function<bool()> &stop);
