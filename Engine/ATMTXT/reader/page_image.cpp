@@ -143,7 +143,9 @@ ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixe
         if (source.file.empty() || is_address(source.file))
             continue;
         for (const std::string &name : possible_names(source.file, resultFile)) {
-            const ZOVERR code = load(name, source.page, page, bitsPerPixel, ownPixels, image);
+            ZOVERR code = load(name, source.page, page, bitsPerPixel, ownPixels, image);
+            if (code != ZOV_OK && ownPixels) // a picture that covers a part of its page
+                code = load(name, source.page, page, bitsPerPixel, false, image);
             if (code == ZOV_OK)
                 return ZOV_OK;
             first = first ? first : code;
