@@ -90,9 +90,12 @@ std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, u
     CImage inverted;
     if (!inverted.GetImageArea(&source, &rect, nullptr, IMG_STRETCH_DELETE) || !inverted.InvertRect(nullptr))
         return nullptr;
-    std::unique_ptr<CImage> made =
-        binarize_rect(inverted, inverted.Bounds(), IMG_CONV_AUTO, brightness, 0, enhancement);
-    return made && made->InvertRect(nullptr) ? std::move(made) : nullptr;
+    std::unique_ptr<CImage> made;
+    if (same_class(source, 0, made) ||
+        !SetImgErrorCode(convert_negative(&inverted, brightness, enhancement, made.get())) ||
+        !made->InvertRect(nullptr))
+        return nullptr;
+    return made;
 }
 
 } // namespace

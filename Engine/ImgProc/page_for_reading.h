@@ -8,7 +8,7 @@
 
 // Pages whose print is hardly darker than their paper: small parts of them do not show it, so the whole page tells.
 struct PageLook {
-    bool faint = false;     // it was cut a little darker, because the layout needs the white between the columns
+    bool faint = false; // it was cut a little darker, because the layout needs the white between the columns
     // The pattern of its paper or the print of its other side was left out, which parts of the page do not show either.
     bool patterned = false;
 };
@@ -18,6 +18,8 @@ ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement,
                          bool mayHavePattern);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);
+// The negative of white print on a shade: nothing shows through there.
+ZOVERR convert_negative(CImage *negative, uint16_t brightness, int32_t enhancement, CImage *out);
 // A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out);
 

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "IMG/image_calls.h"
+#include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
 #include "ImgProc/black_white/page_levels.h"
 #include "ImgProc/black_white/print_shades.h"
 #include "ImgProc/page_for_reading.h"
+#include "ImgProc/turning/line_engine.h"
 #include "ImgProc/turning/other_side.h"
 #include "imgproc.h"
 
@@ -122,37 +124,50 @@ bool are_gone(const std::vector<RECT> &lines, CImage *page, CImage *without)
     return OF_BOTH * size_t(left) <= lines.size();
 }
 
-// What shows through the paper is far paler than ink, but pale print of this side may be hardly darker. Where there are photographs,
-// they are what is pale.
-bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
+// What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
+PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells)
 {
-    if (cells.empty() || PageLevels(image).has_photograph())
-        return false;
     conversion.palePrint = false;
-    const std::unique_ptr<CImage> print(check(out->ImageConstructor(0))), ink(check(out->ImageConstructor(0)));
+    const std::unique_ptr<CImage> print(check(ImageNew())), ink(check(ImageNew()));
     convert_faint(image, conversion, NEAR_PAPER, print.get()); // letters have to be whole to be read
     convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
-    const LinesOfSides lines = lines_of_sides(*print, *ink);
+    LinesOfSides lines = lines_of_sides(*print, *ink);
     if (lines.other.empty())
-        return false;
+        return {};
     double share = 0.85;
     do {
         convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
         share -= 0.05;
     } while (share > PALE_PRINT && !are_gone(lines.other, print.get(), ink.get()));
-    convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get()); // large letters are a little darker
-    for (const RECT &line : lines.own)
+    return {share, std::move(lines.own)}; // large letters are a little darker than the last cut
+}
+
+// Where there are photographs, they are what is pale.
+bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
+{
+    if (cells.empty() || PageLevels(image).has_photograph() || !has_line_engine())
+        return false;
+    const auto sides = known_sides(*image, out->Size(), [&] { return look_at_both_sides(image, conversion, cells); });
+    if (!sides->ink)
+        return false;
+    conversion.palePrint = false;
+    const std::unique_ptr<CImage> ink(check(out->ImageConstructor(0)));
+    convert_on_grounds(image, conversion, thresholds_at(sides->ink, cells), ink.get());
+    for (const RECT &line : sides->own)
         check(ink->CopyRect(&line, out, &line, IMG_STRETCH_DELETE));
     check(out->Attach(*ink));
     return true;
 }
 
+// What may lie on it beside its print: nothing, a pattern, or what shows through, too.
+enum class Ground { Plain, Patterned, Thin };
+
 PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out,
-                 bool mayHavePattern = true)
+                 Ground ground = Ground::Thin)
 {
     Found found = convert_once(image, conversion, out);
-    if (mayHavePattern && (clear_other_side(image, conversion, found.palePage, out) ||
-                           clear_pattern(image, conversion, std::move(found.pattern), out)))
+    if ((ground == Ground::Thin && clear_other_side(image, conversion, found.palePage, out)) ||
+        (ground != Ground::Plain && clear_pattern(image, conversion, std::move(found.pattern), out)))
         return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true};
@@ -173,13 +188,13 @@ ZOVERR fill_image(CImage *out, Work work)
 }
 
 ZOVERR convert_for_reading(CImage *image, int brightness, int faintBrightness, int32_t enhancement, CImage *out,
-                           PageLook &look, bool mayHavePattern)
+                           PageLook &look, Ground ground)
 {
     return fill_image(out, [&] {
         LineConversion conversion = conversion_of(image, IMG_CONV_AUTO, brightness);
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
-        look = convert(image, conversion, faintBrightness, out, mayHavePattern);
+        look = convert(image, conversion, faintBrightness, out, ground);
     });
 }
 
@@ -224,13 +239,20 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
                          bool mayHavePattern)
 {
-    return convert_for_reading(page, brightness, brightness * 4 / 5, enhancement, out, look, mayHavePattern);
+    return convert_for_reading(page, brightness, brightness * 4 / 5, enhancement, out, look,
+                               mayHavePattern ? Ground::Thin : Ground::Plain);
 }
 
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out)
 {
     PageLook look;
-    return convert_for_reading(part, brightness, brightness, enhancement, out, look, false);
+    return convert_for_reading(part, brightness, brightness, enhancement, out, look, Ground::Plain);
+}
+
+ZOVERR convert_negative(CImage *negative, uint16_t brightness, int32_t enhancement, CImage *out)
+{
+    PageLook look;
+    return convert_for_reading(negative, brightness, brightness, enhancement, out, look, Ground::Patterned);
 }
 
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out)

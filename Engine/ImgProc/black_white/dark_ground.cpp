@@ -228,7 +228,7 @@ bool DarkGround::read(CImage *source, const CImage *page, int32_t enhancement, b
     const std::unique_ptr<CImage> turned(check(ImageNew())), cut(check(ImageNew()));
     check(turned->ConvertImageArea(source, 8, &part));
     const bool darker = keep_print(LockedPixels(turned.get()), ground, source->YRes() / 20, mayBeDarker);
-    check_code(ImgConvert2BW(turned.get(), IMG_CONV_AUTO, 50, 0, enhancement, cut.get()));
+    check_code(convert_negative(turned.get(), 50, enhancement, cut.get()));
     if (cut->Width() != ground.width || cut->Height() != ground.height)
         return false;
     const int worn = worn_side(page->YRes());

@@ -16,6 +16,7 @@
 #include "IMG/shared_bitmap.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_levels.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 
@@ -56,7 +57,7 @@ bool has_white_print_on_shades(CImage *image, const RECT &area, CImage *bin, con
     const std::unique_ptr<CImage> copy(check(ImageNew())), cut(check(ImageNew()));
     check(copy->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
     check(copy->InvertRect(nullptr));
-    check_code(ImgConvert2BW(copy.get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, cut.get()));
+    check_code(convert_negative(copy.get(), 50, IMG_RESENH_NO, cut.get()));
     return LetterCount(cut.get()).on(cut.get(), nullptr).inLines > LetterCount(bin).on(bin, &binArea).inLines;
 }
 

@@ -4,6 +4,7 @@
 #include "ImgProc/turning/other_side.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
@@ -25,39 +26,58 @@ std::vector<Glyph> pale_letters(CImage &print, CImage &ink, SIZE resolution)
     return letters;
 }
 
-int doubt(const Reading &way)
+int doubt(const Reading &reading)
 {
     constexpr int UNREAD = 100;
-    return size_t(way.letters) < FEWEST_LETTERS ? UNREAD : way.per_letter();
-}
-
-int doubt(const BothWays &line) { return std::min(doubt(line.upright), doubt(line.turned)); }
-
-// No mirrored line reads that well.
-bool is_sure(const Reading &way)
-{
-    constexpr int SURE = 15; // doubt of a letter
-    return doubt(way) <= SURE;
+    return size_t(reading.letters) < FEWEST_LETTERS ? UNREAD : reading.per_letter();
 }
 
 enum class Side { Unknown, Own, Other };
 
-Side side_of(const SingleLines &lines, const TextLine &line, int attempt)
-{
-    constexpr int LEGIBLE = 40; // doubt of a letter
-    stop_point();
-    BothWays ahead, behind;
-    if (!lines.read(line, attempt, ahead, false, is_sure))
-        return Side::Unknown;
-    if (is_sure(ahead.upright) || is_sure(ahead.turned))
-        return Side::Own;
-    if (!lines.read(line, attempt, behind, true))
-        return Side::Unknown;
-    const int own = doubt(ahead), other = doubt(behind);
-    if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
-        return Side::Unknown;
-    return own < other ? Side::Own : Side::Other;
-}
+// Tells on which side of the sheet a line was printed. It is looked at as the last clear one stood, first.
+class SideTest {
+public:
+    explicit SideTest(const SingleLines &lines) : lines_(lines) {}
+
+    Side side_of(const TextLine &line, int attempt)
+    {
+        constexpr int SURE = 15, LEGIBLE = 40; // doubts of a letter; from the wrong side no line reads that well
+        stop_point();
+        CImage level;
+        if (!lines_.cut(line, attempt, level))
+            return Side::Unknown;
+        int own = INT_MAX, other = INT_MAX, stands = 0;
+        for (const int way : {usual_, usual_ ^ TURNED, usual_ ^ MIRRORED, usual_ ^ MIRRORED ^ TURNED}) {
+            Reading reading;
+            if (!turn(level, stands ^ way) || !read_level_line(level, reading))
+                return Side::Unknown;
+            stands = way;
+            int &least = way & MIRRORED ? other : own;
+            least = std::min(least, doubt(reading));
+            if (least <= SURE) {
+                usual_ = way;
+                return side(way);
+            }
+        }
+        if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
+            return Side::Unknown;
+        return own < other ? Side::Own : Side::Other;
+    }
+
+private:
+    static constexpr int TURNED = 1, MIRRORED = 2;
+
+    static Side side(int way) { return way & MIRRORED ? Side::Other : Side::Own; }
+
+    static bool turn(CImage &line, int change)
+    {
+        return (!(change & TURNED) || ImageRotate(&line, IMG_ROTATE_DOWN)) &&
+               (!(change & MIRRORED) || line.FlipHorizontal());
+    }
+
+    const SingleLines &lines_;
+    int usual_ = 0;
+};
 
 LinesOfSides sorted_lines(CImage &print, LinedGlyphs text, bool vertical)
 {
@@ -69,10 +89,11 @@ LinesOfSides sorted_lines(CImage &print, LinedGlyphs text, bool vertical)
     UpDownVote vote = vote_up_down(text);
     SingleLines lines(print, text, vote, vertical ? -slope : slope, vertical);
 
+    SideTest test(lines);
     LinesOfSides found;
     size_t attempt = 0;
     while (const TextLine *line = lines.next()) {
-        const Side side = side_of(lines, *line, int(attempt++));
+        const Side side = test.side_of(*line, int(attempt++));
         if (side != Side::Unknown)
             (side == Side::Own ? found.own : found.other).push_back(lines.place(*line));
         const bool allOwn = found.other.empty() && found.own.size() == ALL_OWN;

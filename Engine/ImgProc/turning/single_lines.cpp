@@ -78,19 +78,22 @@ RECT SingleLines::place(const TextLine &line) const
             std::min(box.bottom, bin_.Height())};
 }
 
-bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings, bool mirrored,
-                       bool (*isEnough)(const Reading &upright)) const
+bool SingleLines::cut(const TextLine &line, int attempt, CImage &level) const
 {
     const RECT box = place(line);
-    CImage copy;
     const POINT slope = vertical_ ? POINT{-1000, slope_} : POINT{slope_, 1000};
-    if (!copy.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0) ||
-        (mirrored && !copy.FlipHorizontal()) || !make_zones(copy))
+    if (!level.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&level, &slope, 0))
         return false;
-    save_test_image(copy, attempt);
-    show_test_image(copy);
-    if (!read_line(copy, readings.upright))
-        return false;
-    return (isEnough && isEnough(readings.upright)) ||
-           (ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) && read_line(copy, readings.turned));
+    save_test_image(level, attempt);
+    show_test_image(level);
+    return true;
 }
+
+bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings) const
+{
+    CImage level;
+    return cut(line, attempt, level) && read_level_line(level, readings.upright) &&
+           ImageRotate(&level, IMG_ROTATE_DOWN) && read_level_line(level, readings.turned);
+}
+
+bool read_level_line(CImage &level, Reading &reading) { return make_zones(level) && read_line(level, reading); }

@@ -1,0 +1,25 @@
+#include "ImgProc/black_white/known_sides.h"
+
+#include "IMG/pixel_sum.h"
+#include "ImgProc/black_white/last_pages.h"
+#include "chr.h"
+
+namespace {
+
+struct Key {
+    uint64_t pixels = 0;
+    LANG_ENA languages{}; // lines are read in
+    int32_t width = 0, height = 0;
+
+    bool operator==(const Key &) const = default;
+};
+
+} // namespace
+
+std::shared_ptr<const PaleSides> known_sides(CImage &page, SIZE size, const std::function<PaleSides()> &look)
+{
+    static auto &last = *new LastPages<Key, PaleSides>; // threads may still work when the process ends
+    Key key{.pixels = pixel_sum(page), .width = size.cx, .height = size.cy};
+    ChrGetLanguages(key.languages);
+    return last.get(key, [&] { return std::make_shared<const PaleSides>(look()); });
+}
