@@ -45,6 +45,11 @@ uint32_t enlargement(const CImage &image, int32_t enhancement)
     return enhancement == IMG_RESENH_AUTO && resolution <= MIDDLE_RESOLUTION ? ONE_AND_A_HALF : 0;
 }
 
+int32_t enlarged(int32_t value, uint32_t key)
+{
+    return key & DOUBLED ? 2 * value : key & ONE_AND_A_HALF ? value + value / 2 : value;
+}
+
 // On coarser pages, dots and thin strokes are as small as specks. Dust goes there, too: it is told by where it lies.
 bool wants_despeckling(CImage &image, const ThreadSettingsBlock &settings)
 {
@@ -264,8 +269,9 @@ std::unique_ptr<CImage> BinCache::made_before(uint64_t pixels, Fits fits) const
     LastPlain &last = last_plain();
     const std::lock_guard lock(last.mutex);
     for (const std::unique_ptr<CImage> &twin : last.twins)
-        if (twin && twin->sourceSum_ == pixels && fits(*twin) && twin->Width() == image.Width() &&
-            twin->XRes() == image.XRes() && twin->YRes() == image.YRes())
+        if (twin && twin->sourceSum_ == pixels && fits(*twin) &&
+            twin->XRes() == enlarged(image.XRes(), twin->binKey_) &&
+            twin->YRes() == enlarged(image.YRes(), twin->binKey_))
             return copy(*twin, new_image(0));
     return nullptr;
 }
