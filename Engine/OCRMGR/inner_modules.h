@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "Ground/run_beside.h"
 #include "OCRMGR/module.h"
 #include "Platform/locks.h"
 #include "chk.h"
@@ -32,6 +33,8 @@ public:
     // Brings the manager's check handle up to date: a given one becomes the manager's, otherwise it is built when
     // settings have changed.
     ZOVERR UpdateCheckHandle(HCHK given);
+    // The same beside a page's other work, which needs its dictionaries last. To load them takes as long as to find its zones.
+    WorkBeside update_beside();
     ZOVERR FreeCheckHandle();
 
     void SetLanguage(int32_t language);

@@ -5,7 +5,6 @@
 #include <cstring>
 #include <future>
 
-#include "Ground/early_work.h"
 #include "Ground/guard.h"
 #include "Ground/page_statistics.h"
 #include "Ground/run_beside.h"
@@ -159,10 +158,7 @@ WorkBeside set_up_spelling(CImage &image)
     }
     if (spell_module().PrepareZones(&image) != ZOV_OK)
         return {};
-    return WorkBeside([] {
-        const EarlyWork::Here here(std::make_shared<EarlyWork>()); // the last error is what the engine says
-        spell_module().UpdateCheckHandle(nullptr);
-    });
+    return spell_module().update_beside();
 }
 
 ZOVERR recognize_zones(CImage &image, uint32_t defaultFilter, uint32_t *missingEngine, const char *resultFile,

@@ -3,6 +3,7 @@
 #include <new>
 
 #include "CHR/context.h"
+#include "Ground/early_work.h"
 #include "OCRMGR/engines.h"
 #include "Platform/forks.h"
 #include "Platform/locks.h"
@@ -215,6 +216,14 @@ ZOVERR OSpell::UpdateCheckHandle(HCHK given)
         if (HCHK former = state.check.exchange(made))
             ChkFreeCheckHandle(former);
     return ZOV_OK;
+}
+
+WorkBeside OSpell::update_beside()
+{
+    return WorkBeside([this] {
+        const EarlyWork::Here here(std::make_shared<EarlyWork>()); // the last error is what the page's own work says
+        UpdateCheckHandle(nullptr);
+    });
 }
 
 ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
