@@ -6,7 +6,6 @@
 #include <atomic>
 #include <cstring>
 #include <ctime>
-#include <span>
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/drawings/drawings.h"
@@ -15,7 +14,9 @@
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "IMG/image_calls.h"
 #include "IMG/registry.h"
+#include "ImgProc/rules/page_rules.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -65,21 +66,17 @@ atm::Page page_of(CImage &image)
 // None where they cannot be found: a document can do without.
 std::vector<RECT> ruling_lines_of(CImage &image)
 {
-    constexpr int SHORTEST_SHARE = 5, THICKEST_SHARE = 10, STEEPEST = 25; // of an inch; per mille
+    constexpr int THICKEST = 10; // part of an inch
+    PageRules found;
+    status_of([&] { found = rules_of_page(&image, nullptr, THICKEST); });
     std::vector<RECT> rules;
-    for (const bool vertical : {false, true}) {
-        const int along = vertical ? image.YRes() : image.XRes(), across = vertical ? image.XRes() : image.YRes();
-        tagZOVLINE *lines = nullptr;
-        int32_t count = 0;
-        ImgSearchLine(&image, nullptr, vertical, &lines, &count, along / SHORTEST_SHARE, INT_MAX,
-                      across / THICKEST_SHARE, STEEPEST);
-        for (const tagZOVLINE &line : std::span(lines, size_t(std::max(count, 0)))) {
-            const int before = line.thickness / 2, behind = line.thickness - before;
-            const int x = (line.x1 + line.x2) / 2, y = (line.y1 + line.y2) / 2;
-            rules.push_back(vertical ? RECT{x - before, line.y1, x + behind, line.y2}
-                                     : RECT{line.x1, y - before, line.x2, y + behind});
-        }
-        ZovMemFree(lines);
+    for (const tagZOVLINE &line : found.horizontal) {
+        const int y = (line.y1 + line.y2) / 2, above = line.thickness / 2;
+        rules.push_back({line.x1, y - above, line.x2, y - above + line.thickness});
+    }
+    for (const tagZOVLINE &line : found.vertical) {
+        const int x = (line.x1 + line.x2) / 2, before = line.thickness / 2;
+        rules.push_back({x - before, line.y1, x - before + line.thickness, line.y2});
     }
     return rules;
 }

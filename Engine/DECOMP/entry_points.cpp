@@ -1,13 +1,14 @@
 // The exported decomposition functions: each builds its own context, gets the black-and-white image and the ruling
 // lines, and hands over to a main flow.
 #include <atomic>
-#include <climits>
 #include <optional>
 
 #include "DECOMP/flow.h"
 #include "DECOMP/steps.h"
 #include "Ground/guard.h"
+#include "Ground/hand_out.h"
 #include "IMG/registry.h"
+#include "ImgProc/rules/page_rules.h"
 #include "ImgProc/turning/level_copy.h"
 #include "answer_value.h"
 #include "decomp.h"
@@ -199,20 +200,20 @@ ZOVERR DecompSearchLines(HIMG image, const RECT *area, tagZOVLINE **horizontal, 
         return ZOV_NULL_POINTER;
     *horizontal = *vertical = nullptr;
     *horizontalCount = *verticalCount = 0;
-    return guarded([&]() -> ZOVERR {
+    const ZOVERR code = guarded([&]() -> ZOVERR {
+        constexpr int THICKEST = 5; // part of an inch
         const ImageTurn turn(image, PageUse::READS);
-        CImage *page = turn.image();
-        if (!page)
+        if (!turn.image())
             return turn.refusal();
-        const int x = page->XRes() / 5, y = page->YRes() / 5;
-        if (const ZOVERR code = ImgSearchLine(page, area, 1, vertical, verticalCount, y, INT_MAX, x, 25))
-            return code;
-        const ZOVERR code = ImgSearchLine(page, area, 0, horizontal, horizontalCount, x, INT_MAX, y, 25);
-        if (code) {
-            ZovMemFree(*vertical);
-            *vertical = *horizontal = nullptr;
-            *verticalCount = *horizontalCount = 0;
-        }
-        return code;
+        const PageRules rules = rules_of_page(turn.image(), area, THICKEST);
+        hand_out(rules.vertical, vertical, verticalCount);
+        hand_out(rules.horizontal, horizontal, horizontalCount);
+        return ZOV_OK;
     });
+    if (code != ZOV_OK) {
+        ZovMemFree(*vertical);
+        *vertical = nullptr;
+        *verticalCount = 0;
+    }
+    return code;
 }

@@ -6,9 +6,11 @@
 #include <optional>
 
 #include "Ground/hand_out.h"
+#include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
 #include "ImgProc/owned_bitmap.h"
 #include "ImgProc/rules/chain_codes.h"
+#include "ImgProc/rules/page_rules.h"
 #include "ImgProc/rules/rule_search.h"
 #include "imgproc.h"
 
@@ -37,29 +39,44 @@ tagZOVLINE to_record(const CImage *image, const RulingLine &rule, bool vertical)
     return line;
 }
 
-std::vector<tagZOVLINE> search_lines(CImage *image, const RECT *area, bool vertical, RuleLimits limits)
-{
-    CImage *bin = check(GetBinImg(image, BIN_ENHANCED));
-    const RECT inside = to_bin(image, bin, area);
-    limits.minLength = image->Or2Bn(limits.minLength);
-    limits.maxThickness = image->Or2Bn(limits.maxThickness);
-    if (limits.maxLength != -1)
-        limits.maxLength = int(std::min(limits.maxLength * double(image->GetEnhancementFactor()), double(INT_MAX)));
-
-    const LockedPixels pixels(bin);
-    std::vector<RulingLine> rules;
-    if (vertical) {
-        const OwnedBitmap columns = transpose(pixels);
-        rules = RuleSearch(columns, {bin->YRes(), bin->XRes()}, limits)
-                    .run({inside.top, inside.left, inside.bottom, inside.right});
-    } else {
-        rules = RuleSearch(pixels, {bin->XRes(), bin->YRes()}, limits).run(inside);
+// What is looked at: the recognition image, or a part of it.
+class SearchedPage {
+public:
+    SearchedPage(CImage *image, const RECT *area)
+        : image_(image), bin_(check(GetBinImg(image, BIN_ENHANCED))), inside_(to_bin(image, bin_, area)), pixels_(bin_)
+    {
     }
-    std::vector<tagZOVLINE> lines;
-    for (const RulingLine &rule : rules)
-        lines.push_back(to_record(image, rule, vertical));
-    return lines;
-}
+
+    std::vector<tagZOVLINE> search(bool vertical, RuleLimits limits) const
+    {
+        limits.minLength = image_->Or2Bn(limits.minLength);
+        limits.maxThickness = image_->Or2Bn(limits.maxThickness);
+        if (limits.maxLength != -1)
+            limits.maxLength =
+                int(std::min(limits.maxLength * double(image_->GetEnhancementFactor()), double(INT_MAX)));
+        std::vector<tagZOVLINE> lines;
+        for (const RulingLine &rule : vertical ? upright(limits) : level(limits))
+            lines.push_back(to_record(image_, rule, vertical));
+        return lines;
+    }
+
+private:
+    std::vector<RulingLine> level(const RuleLimits &limits) const
+    {
+        return RuleSearch(pixels_, {bin_->XRes(), bin_->YRes()}, limits).run(inside_);
+    }
+    std::vector<RulingLine> upright(const RuleLimits &limits) const
+    {
+        const OwnedBitmap columns = transpose(pixels_);
+        return RuleSearch(columns, {bin_->YRes(), bin_->XRes()}, limits)
+            .run({inside_.top, inside_.left, inside_.bottom, inside_.right});
+    }
+
+    const CImage *const image_;
+    CImage *const bin_;
+    const RECT inside_;
+    const LockedPixels pixels_;
+};
 
 int rounded(double value) { return int(value + 0.5); }
 
@@ -95,14 +112,27 @@ std::vector<int> upper_profile(const BitmapView &pixels, const RECT &rect)
 
 } // namespace
 
+PageRules rules_of_page(CImage *image, const RECT *area, int thickest)
+{
+    constexpr int SHORTEST = 5, STEEPEST = 25; // of an inch; per mille
+    const SearchedPage page(image, area);
+    const auto limits = [&](int along, int across) {
+        return RuleLimits{along / SHORTEST, INT_MAX, across / thickest, STEEPEST, USUAL_JOINING};
+    };
+    PageRules rules;
+    side_by_side([&] { rules.vertical = page.search(true, limits(image->YRes(), image->XRes())); },
+                 [&] { rules.horizontal = page.search(false, limits(image->XRes(), image->YRes())); });
+    return rules;
+}
+
 ZOVERR ImgSearchLine2(CImage *image, const RECT *area, int32_t vertical, tagZOVLINE **lines, int32_t *count,
                       int32_t minLength, int32_t maxLength, int32_t maxThickness, int32_t maxSlope, int32_t joining)
 {
     *lines = nullptr;
     *count = 0;
     return status_of([&] {
-        hand_out(search_lines(image, area, vertical, {minLength, maxLength, maxThickness, maxSlope, joining}), lines,
-                 count);
+        hand_out(SearchedPage(image, area).search(vertical, {minLength, maxLength, maxThickness, maxSlope, joining}),
+                 lines, count);
     });
 }
 
