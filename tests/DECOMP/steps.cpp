@@ -841,6 +841,34 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
     }
 }
 
+TEST_CASE("the small pictures of a list are photographs; a mark that paper shows beside is none")
+{
+    const std::vector<RECT> pictures = {{300, 400, 540, 590}, {300, 700, 540, 890}};
+    const RECT mark = {300, 1000, 540, 1190};
+    DrawnPage page(2480, 3508);
+    for (const int y : {400, 700, 1000})
+        page.text({700, y, 2200, y + 100});
+    CImage grey;
+    page.scan(grey);
+    for (int y = 0; y < mark.bottom; ++y) {
+        for (int x = mark.left; x < mark.right; ++x) {
+            const bool isShaded = Contains(pictures[0], {x, y, x + 1, y + 1}) ||
+                                  Contains(pictures[1], {x, y, x + 1, y + 1}) ||
+                                  (y >= mark.top && x - mark.left < y - mark.top);
+            if (isShaded)
+                grey.GetLineAddress(y)[x] = uint8_t(40 + (x + y) % 150);
+        }
+    }
+    PageContext c(page);
+    c.target = &grey;
+    const std::vector<RECT> found = FindPhotographs(c);
+    REQUIRE(found.size() == pictures.size());
+    for (size_t i = 0; i < found.size(); ++i) {
+        CHECK(Contains(Widened(pictures[i], 30), found[i]));
+        CHECK(Contains(found[i], Widened(pictures[i], -30)));
+    }
+}
+
 TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")
 {
     const RECT box = {300, 300, 1300, 800}, text = {350, 350, 1250, 750};

@@ -26,11 +26,24 @@ namespace decomp {
 namespace {
 
 constexpr int LEAST_SIDE = 9;       // cells
+constexpr int LEAST_IN_LIST = 5;    // cells: the small pictures of a list are whole rectangles
 constexpr int LETTERS_IN_LINE = 16; // the specks of a photograph make shorter lines
 
 // Of black and white pages.
 constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
 constexpr int INK = 16;            // levels: darker dots have run together
+
+// Hardly any cell is left out: not so in emblems and large letters.
+template <class Belongs>
+bool is_full(const RECT &area, Belongs belongs)
+{
+    constexpr int MOST_LEFT_OUT = 8; // of the cells
+    int leftOut = 0;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            leftOut += !belongs(x, y);
+    return MOST_LEFT_OUT * leftOut <= Area(area);
+}
 
 // Bounds of cells that hang together, in cells; those that lie in each other's way are one.
 template <class Belongs>
@@ -70,7 +83,10 @@ std::vector<RECT> areas_in(const RECT &all, Belongs belongs)
                 }
             areas.push_back(r);
         }
-    std::erase_if(areas, [](const RECT &r) { return Width(r) < LEAST_SIDE || Height(r) < LEAST_SIDE; });
+    std::erase_if(areas, [&](const RECT &r) {
+        const int side = std::min(Width(r), Height(r));
+        return side < LEAST_IN_LIST || (side < LEAST_SIDE && !is_full(r, belongs));
+    });
     return areas;
 }
 
