@@ -64,6 +64,7 @@ const struct {
     {"minutes.tif", 0.99, 16},
     {"news-sections.tif", 0.995, 44},
     {"news-side.tif", 0.995, 44},
+    {"news-three.tif", 0.992, 17},
     {"news-ruled.tif", 0.99, 11},
     {"newsletter-company.tif", 0.993, 19},
     {"newsletter-company-11.tif", 0.99, 22},

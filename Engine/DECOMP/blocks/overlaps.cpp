@@ -3,6 +3,7 @@
 // Block::mark counts the blocks that a block overlaps and Block::prev is one of them.
 #include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_grid.h"
+#include "DECOMP/blocks/sides.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -167,13 +168,6 @@ bool overlapping_pair(const Context &c, int i, int j)
     const Block &a = c.blocks[i], &b = c.blocks[j];
     return i != j && a.mark && b.mark && a.active && b.active && Overlap(a.rect, b.rect);
 }
-
-// The sides of a rectangle seen along one axis, and those along the other.
-struct Sides {
-    int32_t RECT::*start, RECT::*end, RECT::*low, RECT::*high;
-};
-constexpr Sides DOWNWARDS = {&RECT::top, &RECT::bottom, &RECT::left, &RECT::right};
-constexpr Sides RIGHTWARDS = {&RECT::left, &RECT::right, &RECT::top, &RECT::bottom};
 
 // Blocks that overlap by a thin strip are moved apart. A thin one inside the other is text of its own only when it
 // holds letters.

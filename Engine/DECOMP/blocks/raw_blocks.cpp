@@ -1,5 +1,7 @@
 // Raw blocks made clean: contained ones absorbed, the words of a line joined, edges put back where the ink is.
 #include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/sides.h"
+#include "DECOMP/columns/columns.h"
 
 namespace decomp {
 
@@ -207,6 +209,19 @@ void correct_edges(const Context &c, Block &b)
     }
 }
 
+// As much as the smearing grew every block was taken back from all, but those beside white that was kept had not grown that
+// far.
+void end_at_white(RECT &r, const RECT &white, int reach, const Sides &sides)
+{
+    const auto [start, end, low, high] = sides;
+    if (2 * (std::min(r.*high, white.*high) - std::max(r.*low, white.*low)) < r.*high - r.*low)
+        return;
+    if (r.*end < white.*start && r.*end + reach >= white.*start)
+        r.*end = white.*start;
+    if (r.*start > white.*end && r.*start - reach <= white.*end)
+        r.*start = white.*end;
+}
+
 } // namespace
 
 void CorrectSmearedEdges(Context &c)
@@ -230,24 +245,19 @@ void CorrectSmearedEdges(Context &c)
     c.smearX = c.smearY = 0; // a second pass finds the edges right
 }
 
-// As much as the smearing grew every block was taken back from all, but those beside an alley had not grown that far.
 void EndAtAlleys(Context &c)
 {
     constexpr int SMEARED = 6; // a sixth of an inch that blocks grew by
     const int reach = c.unit / SMEARED;
+    const std::vector<RECT> headlines = WhiteBelowHeadlines(c);
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         if (!c.blocks[i].active || !IsTextLike(c.blocks[i]))
             continue;
         RECT &r = c.blocks[i].rect;
-        for (const Alley &alley : c.alleys) {
-            const RECT &a = alley.rect;
-            if (2 * (std::min(r.bottom, a.bottom) - std::max(r.top, a.top)) < Height(r))
-                continue;
-            if (r.right < a.left && r.right + reach >= a.left)
-                r.right = a.left;
-            if (r.left > a.right && r.left - reach <= a.right)
-                r.left = a.right;
-        }
+        for (const Alley &alley : c.alleys)
+            end_at_white(r, alley.rect, reach, RIGHTWARDS);
+        for (const RECT &white : headlines)
+            end_at_white(r, white, reach, DOWNWARDS);
     }
 }
 

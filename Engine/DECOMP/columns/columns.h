@@ -35,6 +35,9 @@ RECT WithWhiteAboveAndBelow(const Context &, const RECT &strip); // as far as te
 const Alley *AlleyAcross(const Context &, const RECT &);
 void KeepAlleysWhite(const Context &, ReducedBitmap &);
 
+// ---- headlines_over_alleys.cpp ----
+std::vector<RECT> WhiteBelowHeadlines(const Context &); // between lines over the upper ends of alleys and the columns below
+
 // ---- alleys_around_tables.cpp ----
 std::vector<RECT> TablesAcross(const Context &, const RECT &alley);        // that stand across both columns beside it
 std::vector<RECT> WithoutTablesAcross(const Context &, const RECT &alley); // its parts above and below them

@@ -155,9 +155,14 @@ public:
     {
         std::vector<RECT> all = texts;
         all.insert(all.end(), pictures.begin(), pictures.end());
-        for (const RECT &text : texts)
-            if (const RECT columns = HeadedColumns(text, all, short_); !Empty(columns))
+        for (const RECT &text : texts) {
+            std::vector<RECT> others = all;
+            for (const Block &b : page_.openings)
+                if (!page_.introduces(b.rect, text))
+                    others.push_back(b.rect);
+            if (const RECT columns = HeadedColumns(text, others, short_); !Empty(columns))
                 separators_.push_back({columns.left, columns.top, columns.right, columns.top});
+        }
     }
 
     // No section goes over the side of a bar, which is read for itself.

@@ -302,12 +302,18 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
             top = std::min(top, int(r.top));
     if (top == INT32_MAX || Height(headline) > HIGHEST * fifth)
         return {};
+    const auto heads_text = [&](const RECT &r) { // its own white stands over it, too
+        return r.top > top && r.top < top + fifth && Height(r) <= fifth &&
+               std::any_of(texts.begin(), texts.end(), [&](const RECT &text) {
+                   return OverlapAcross(text, r) && text.top >= r.bottom - level && text.top < r.bottom + fifth;
+               });
+    };
     RECT columns = headline;
     int beside = 0;
     for (const RECT &r : texts)
-        if (std::abs(r.top - top) <= level) {
-            columns = Hull(columns, {r.left, headline.bottom, r.right, top});
-            beside += r.left > headline.right - fifth && Height(r) > fifth; // what is lower is a heading itself
+        if (const bool heading = heads_text(r); heading || std::abs(r.top - top) <= level) {
+            columns = Hull(columns, {r.left, headline.top, r.right, headline.bottom});
+            beside += r.left > headline.right - fifth && (heading || Height(r) > fifth); // else it is a headline, too
         }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
                          top - level};
