@@ -288,13 +288,24 @@ void release_marks(const Ink &ink, int typical, std::vector<Growing> &lines, std
     }
 }
 
+// How far capitals reach over the foot of a line. They are higher than most of its letters, unless these are capitals or figures.
+float capital_of(const Growing::Point &line, int capital)
+{
+    constexpr float OF_X = 1.4f, ALIKE = 0.15f;
+    const float height = line.bottom - line.top;
+    return std::abs(height - float(capital)) < ALIKE * height ? height : OF_X * height;
+}
+
+constexpr float ELSEWHERE = 1e6f;
+
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
 // lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, also
 // where no capital reaches as high, and the tail of a broken g lies below its own. The ball before an item stands far beside
-// it, and close above the next one.
-float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
+// it, and close above the next one. What lies several lines away is no mark of these letters.
+float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical, int capital)
 {
     constexpr float BESIDE = 0.5f;
+    constexpr float FARTHEST = 4; // heights of the line
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
     const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
@@ -310,11 +321,12 @@ float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical)
             bottom = std::max(bottom, letter.bottom);
         }
     }
-    constexpr float CAPITAL = 1.4f; // heights of an x
     const auto &x = line.at((mark.left + mark.right) / 2);
-    top = std::min(top, int(x.bottom - CAPITAL * (x.bottom - x.top)));
-    const int inside = std::max(0, overlap(top, bottom, mark.top, mark.bottom));
-    return nearest / float(typical) - float(inside) / float(mark.height());
+    top = std::min(top, int(x.bottom - capital_of(x, capital)));
+    const int inside = overlap(top, bottom, mark.top, mark.bottom);
+    if (float(-inside) > FARTHEST * (x.bottom - x.top))
+        return ELSEWHERE;
+    return nearest / float(typical) - float(std::max(0, inside)) / float(mark.height());
 }
 
 // For leaders, bullets and dashes, which stand far from all letters.
@@ -333,15 +345,16 @@ size_t line_at_height(const std::vector<Growing> &lines, const Box &mark)
     return best;
 }
 
-void place_marks(const Ink &ink, int typical, std::vector<Growing> &lines, const std::vector<uint32_t> &marks)
+void place_marks(const Ink &ink, int typical, int capital, std::vector<Growing> &lines,
+                 const std::vector<uint32_t> &marks)
 {
     std::vector<std::pair<size_t, uint32_t>> places;
     for (uint32_t mark : marks) {
         const Box &box = ink.blobs[mark].box;
         size_t best = SIZE_MAX;
-        float least = 1e6f;
+        float least = ELSEWHERE;
         for (size_t i = 0; i < lines.size(); ++i) {
-            const float m = misfit(ink, lines[i], box, typical);
+            const float m = misfit(ink, lines[i], box, typical, capital);
             if (m < least) {
                 least = m;
                 best = i;
@@ -633,7 +646,7 @@ std::vector<TextLine> find_lines(Ink &ink)
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
     release_marks(ink, typical, lines, marks);
-    place_marks(ink, typical, lines, marks);
+    place_marks(ink, typical, capital, lines, marks);
 
     for (Growing &line : lines)
         drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);

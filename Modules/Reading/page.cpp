@@ -22,6 +22,7 @@
 #include "slant.h"
 #include "table.h"
 #include "tick_boxes.h"
+#include "typed_rules.h"
 
 namespace reading {
 namespace {
@@ -546,6 +547,8 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
         const std::vector<Box> frames = take_out_frames(ink);
         removed.insert(removed.end(), frames.begin(), frames.end());
         take_out_dashed_sides(ink);
+        const std::vector<Box> typed = take_out_typed_rules(ink, jobs[i].cells);
+        removed.insert(removed.end(), typed.begin(), typed.end());
         others.back().leaders = take_out_leaders(ink);
         const std::vector<Box> rules = take_out_rules(ink);
         removed.insert(removed.end(), rules.begin(), rules.end());

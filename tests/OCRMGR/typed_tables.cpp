@@ -1,0 +1,37 @@
+// Tables as a typewriter or a line printer makes them: rows close below each other.
+#include "page.h"
+
+namespace {
+
+const std::vector<std::vector<std::string>> ROWS = {
+    {"Date", "Account", "Ref", "Balance"},         {"02/06", "Postage", "1435", "5,161.13"},
+    {"03/04", "Training", "9840", "4,743.64"},     {"03/07", "Travel", "9665", "4,073.49"},
+    {"05/04", "Legal supply", "9866", "2,646.18"}, {"06/09", "Rent", "4330", "2,296.89"},
+    {"07/10", "Bank charges", "2485", "2,843.74"}, {"08/02", "Postage", "6562", "2,303.98"}};
+
+void write_at(Sheet &sheet, int x, int y, const std::string &text)
+{
+    sheet.move(x, y);
+    sheet.write({text.begin(), text.end()});
+}
+
+} // namespace
+
+TEST_CASE("typed rows keep their commas and tails")
+{
+    constexpr int LEFT = 150, TOP = 150, ROW = 38, SIGN = 25;
+    constexpr int COLUMNS[] = {0, 9, 25, 32}; // signs
+    Sheet sheet(1400, 600, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    std::string text;
+    for (size_t r = 0; r < ROWS.size(); ++r)
+        for (size_t c = 0; c < ROWS[r].size(); ++c) {
+            write_at(sheet, LEFT + COLUMNS[c] * SIGN, TOP + int(r) * ROW, ROWS[r][c]);
+            text += (text.empty() ? "" : " ") + ROWS[r][c];
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(CImage::CheckHandle(page)->Zone(0).Table());
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
