@@ -1,4 +1,4 @@
-// Tables as a typewriter or a line printer makes them: rows close below each other.
+// Tables as a typewriter or a line printer makes them: rows close below each other, and hyphens for lines.
 #include "page.h"
 
 namespace {
@@ -17,18 +17,19 @@ void write_at(Sheet &sheet, int x, int y, const std::string &text)
 
 } // namespace
 
-TEST_CASE("typed rows keep their commas and tails")
+TEST_CASE("typed rows keep their commas and tails, and the hyphens between them are no text")
 {
     constexpr int LEFT = 150, TOP = 150, ROW = 38, SIGN = 25;
-    constexpr int COLUMNS[] = {0, 9, 25, 32}; // signs
+    constexpr int COLUMNS[] = {0, 9, 25, 32}, WIDTH = 40; // signs
     Sheet sheet(1400, 600, 300);
     sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
     std::string text;
     for (size_t r = 0; r < ROWS.size(); ++r)
         for (size_t c = 0; c < ROWS[r].size(); ++c) {
-            write_at(sheet, LEFT + COLUMNS[c] * SIGN, TOP + int(r) * ROW, ROWS[r][c]);
+            write_at(sheet, LEFT + COLUMNS[c] * SIGN, TOP + int(r + (r > 0)) * ROW, ROWS[r][c]);
             text += (text.empty() ? "" : " ") + ROWS[r][c];
         }
+    write_at(sheet, LEFT, TOP + ROW, std::string(WIDTH, '-'));
     Page page(sheet, true);
     REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
     REQUIRE(CImage::CheckHandle(page)->Zone(0).Table());

@@ -499,7 +499,8 @@ private:
         return ofCells && gaps_.size() == 1 && rows + 1 >= FEWEST && second >= rows;
     }
 
-    // The middle of the free space for a cut above a line; -1 when there is none.
+    // The middle of the free space for a cut above a line; -1 when there is none. Where the letters of two rows touch, it is a
+    // single pixel high.
     int place_for(const Line &line) const
     {
         constexpr int FROM_BORDER = 16; // a sixteenth of an inch
@@ -509,7 +510,7 @@ private:
             if (r.left > 0 || y < r.top || y >= r.bottom)
                 continue;
             const int first = std::max(y, r.top + margin), last = std::min(end, r.bottom - margin);
-            return first < last && end < r.bottom ? (first + last) / 2 : -1;
+            return first < last + line.certain && end < r.bottom ? (first + last) / 2 : -1;
         }
         return -1;
     }
