@@ -112,6 +112,9 @@ private:
     int64_t baselines_ = 0;
 };
 
+// Whether two lines of a text, one below the other, are rows of a table, which never run on into each other.
+bool are_rows(const Page &page, const Line &above, const Line &below);
+
 // The order of the letters, with all marks set.
 std::vector<LETTER> sort_page(Page &page);
 

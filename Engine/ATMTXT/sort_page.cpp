@@ -225,6 +225,8 @@ private:
     Verdict judge(const Line &line, const Line &previous) const
     {
         constexpr int STEADY_EDGES = 300, FAR_FROM_EDGE = 100;
+        if (&line != &previous && are_rows(page_, previous, line))
+            return BreakBefore;
         const int64_t gap = int64_t(previous.minGap) + previous.right;
         if (line.right > right_ && line.firstWord < line.right - gap)
             return BreakBefore;

@@ -94,6 +94,36 @@ TEST_CASE("letters are put into the order in which people read them")
     CHECK(words == "getsfste,dtsne.Awhshn.e0r5");
 }
 
+TEST_CASE("rows of a table that came as text do not run on")
+{
+    const struct {
+        const char *what;
+        std::vector<const char *> lines;
+        const char *text;
+    } cases[] = {
+        {"a ledger",
+         {"Day    Account      Paid    Left", "02/6   Rent       128.40  371.60", "03/6   Ferry boy   62.15  309.45"},
+         "Day Account Paid Left¶02/6 Rent 128.40 371.60¶03/6 Ferry boy 62.15 309.45#"},
+        {"a timetable",
+         {"07:15 08:40 11:05 14:30", "07:22 08:47 11:12 14:37"},
+         "07:15 08:40 11:05 14:30¶07:22 08:47 11:12 14:37#"},
+        {"pages of an index",
+         {"Ships of the harbour 12, 14,", "117, 118, 206, 311, 412"},
+         "Ships of the harbour 12, 14,|117, 118, 206, 311, 412#"},
+        {"lines set even",
+         {"THE   SHIPS   THAT   CAME   HERE", "SET   SAILS   FROM   FIVE   SEAS"},
+         "THE SHIPS THAT CAME HERE|SET SAILS FROM FIVE SEAS#"},
+    };
+    for (const auto &[what, lines, expected] : cases) {
+        CAPTURE(what);
+        Typesetter text;
+        for (size_t i = 0; i < lines.size(); ++i)
+            text.line(0, 100, 100 + int(i) * Typesetter::LINE_STEP, lines[i]);
+        atm::Page page = text.page({zone({100, 90, 800, 300}, 1)});
+        CHECK(spell_out(atm::sort_page(page)) == expected);
+    }
+}
+
 TEST_CASE("a table's word that touches a border stays whole")
 {
     Typesetter text;
