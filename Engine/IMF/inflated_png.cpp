@@ -4,6 +4,7 @@
 #include <cstring>
 #include <libdeflate.h>
 
+#include "IMF/png_filters.h"
 #include "zovcore.h"
 
 namespace {
@@ -13,16 +14,23 @@ constexpr size_t MOST_BYTES = 64 << 20;     // larger pages are read piece by pi
 
 bool is_named(const uint8_t *chunk, const char *name) { return std::memcmp(chunk + 4, name, 4) == 0; }
 
-// Of the inflated pixels, each line with its filter; 0 when that is not so simple.
-size_t inflated_size(const uint8_t *header)
+// Of the inflated pixels. Without a size where that is not so simple.
+struct Lines {
+    size_t size = 0;      // of all, each with its filter
+    size_t lineBytes = 0; // without it
+    int bytesPerPixel = 1;
+};
+
+Lines lines_of(const uint8_t *header)
 {
     constexpr uint8_t CHANNELS[] = {1, 0, 3, 1, 2, 0, 4};
     const uint64_t width = high32(header), height = high32(header + 4);
     const uint8_t depth = header[8], type = header[9], interlaced = header[12];
     if (interlaced || type >= sizeof CHANNELS || width > INT32_MAX || height > INT32_MAX)
-        return 0;
-    const uint64_t size = height * (1 + (width * CHANNELS[type] * depth + 7) / 8);
-    return size <= MOST_BYTES ? size_t(size) : 0;
+        return {};
+    const int bitsPerPixel = CHANNELS[type] * depth;
+    const uint64_t lineBytes = (width * uint64_t(bitsPerPixel) + 7) / 8, size = height * (1 + lineBytes);
+    return size <= MOST_BYTES ? Lines{size_t(size), size_t(lineBytes), std::max(1, bitsPerPixel / 8)} : Lines{};
 }
 
 // The compressed pixels, put together at their first place; all before them goes to `head`. Empty when anything is wrong.
@@ -75,18 +83,19 @@ std::unique_ptr<InflatedPng> InflatedPng::of(ByteFile &file)
 
 bool InflatedPng::inflate(std::span<uint8_t> file)
 {
-    const size_t size = is_named(file.data() + SIGNATURE, "IHDR") ? inflated_size(file.data() + SIGNATURE + 8) : 0;
-    const std::span<uint8_t> compressed = size ? take_pixels(file, head_) : std::span<uint8_t>();
+    const Lines lines = is_named(file.data() + SIGNATURE, "IHDR") ? lines_of(file.data() + SIGNATURE + 8) : Lines();
+    const std::span<uint8_t> compressed = lines.size ? take_pixels(file, head_) : std::span<uint8_t>();
     if (compressed.empty())
         return false;
-    pixels_ = allocate(size);
+    pixels_ = allocate(lines.size);
     const std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor *)> inflater(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
     if (!pixels_ || !inflater ||
-        libdeflate_zlib_decompress(inflater.get(), compressed.data(), compressed.size(), pixels_.get(), size,
-                                   nullptr) != LIBDEFLATE_SUCCESS)
+        libdeflate_zlib_decompress(inflater.get(), compressed.data(), compressed.size(), pixels_.get(), lines.size,
+                                   nullptr) != LIBDEFLATE_SUCCESS ||
+        !take_off_filters({pixels_.get(), lines.size}, lines.lineBytes, lines.bytesPerPixel))
         return false;
-    store(size);
+    store(lines.size);
     return true;
 }
 

@@ -1,4 +1,5 @@
-// A PNG file whose pixels are inflated already: the PNG library inflates them in small pieces, which takes three times as long.
+// A PNG file whose pixels are inflated already, without their filters: the PNG library does both in small pieces, which takes
+// three times as long.
 //
 //   if (auto inflated = InflatedPng::of(file)) ... inflated->read(...)   // the same file, its pixels stored as they are
 //
