@@ -68,7 +68,8 @@ struct Line {
     std::vector<Word> words;
     float capital = 0;
     bool fixedPitch = false, serif = true;
-    float feet = 0; // how much wider than their strokes its letters are that consist of one; 0 unknown
+    std::vector<float> allFeet; // how much wider than their strokes its upright letters are that consist of one
+    float feet = 0;             // of most of them; 0 unknown
 };
 
 // Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
@@ -251,13 +252,19 @@ Pitch pitch_of(const ReadLine &line)
     return 10 * size_t(same) >= 9 * steps.size() ? FIXED : PROPORTIONAL;
 }
 
-// How much wider than their strokes the upright letters are that consist of one.
-void measure_feet(const ReadLine &line, std::vector<float> &widths)
+std::vector<float> measure_feet(const ReadLine &line)
 {
+    std::vector<float> widths;
     for (const ReadLetter &letter : line)
         if (const char base = char(letter.code & 0xFF);
-            letter.slant <= 1 && letter.stroke > 0 && is_letter(letter) && (base == 'l' || base == 'i' || base == 'I'))
+            (base == 'l' || base == 'i' || base == 'I') && letter.slant <= 1 && letter.stroke > 0 && is_letter(letter))
             widths.push_back(float(letter.box.width()) / letter.stroke);
+    return widths;
+}
+
+void add(std::vector<float> &widths, const std::vector<float> &more)
+{
+    widths.insert(widths.end(), more.begin(), more.end());
 }
 
 constexpr size_t FEWEST_FEET = 3; // for a line or a group of lines to tell its typeface
@@ -269,14 +276,13 @@ void mark_fonts(std::span<Line> zone, const std::vector<float> &feetOfPage)
     std::vector<float> all;
     int fixedLines = 0;
     for (Line &line : zone) {
-        measure_feet(*line.letters, all);
+        add(all, line.allFeet);
         const Pitch pitch = pitch_of(*line.letters);
         fixedLines += pitch == FIXED ? 1 : pitch == PROPORTIONAL ? -1 : 0;
         line.fixedPitch = pitch == FIXED;
     }
     for (Line &line : zone) {
-        std::vector<float> own;
-        measure_feet(*line.letters, own);
+        const std::vector<float> &own = line.allFeet;
         const std::vector<float> &telling = own.size() >= FEWEST_FEET   ? own
                                             : all.size() >= FEWEST_FEET ? all
                                                                         : feetOfPage;
@@ -476,7 +482,7 @@ void settle_fonts(std::vector<Line> &lines)
         for (const Line &other : lines) {
             if (other.fixedPitch || bold(other) != bold(line) || !alike(other.capital, line.capital, SAME_SIZE))
                 continue;
-            measure_feet(*other.letters, ofLetters);
+            add(ofLetters, other.allFeet);
             if (other.feet > 0)
                 feet.push_back(other.feet);
         }
@@ -595,11 +601,10 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
     std::vector<int> zoneOf;
     std::vector<float> feet;
     for (const ReadZone &zone : zones)
-        for (const ReadLine &line : zone.lines)
-            measure_feet(line, feet);
-    for (const ReadZone &zone : zones)
         for (const ReadLine &letters : zone.lines) {
-            lines.push_back({&letters, fit_baseline(letters), cut_words(letters), 0});
+            Line &line = lines.emplace_back(Line{&letters, fit_baseline(letters), cut_words(letters)});
+            line.allFeet = measure_feet(letters);
+            add(feet, line.allFeet);
             zoneOf.push_back(zone.index);
         }
     const Ratios ratios = measure_ratios(lines); // a list of small letters does not show them
