@@ -150,12 +150,13 @@ void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
 struct BinCache {
     CImage &image;
     const ThreadSettingsBlock &settings;
+    mutable uint64_t ownSum = 0; // once it was asked for
 
     // Pixels that a job shares with the page stay as they are, and are counted once.
     uint64_t sum_of_pixels() const
     {
         if (!image.borrowsBitmap())
-            return pixel_sum(image);
+            return ownSum ? ownSum : ownSum = pixel_sum(image);
         std::atomic<uint64_t> &sum = image.shared_->sum;
         if (!sum)
             sum = pixel_sum(image);
