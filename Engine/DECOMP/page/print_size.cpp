@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "DECOMP/page/page.h"
+#include "Ground/side_by_side.h"
 #include "img.h"
 
 namespace decomp {
@@ -61,8 +62,8 @@ PrintSize::PrintSize(Context &context, double factor) : c_(context), image_(c_.i
     const Resize to{factor};
     if (to.factor == 1)
         return;
-    resizedImage_ = resized(image_, to.factor);
-    resizedDifference_ = difference_ ? resized(difference_, to.factor) : nullptr;
+    side_by_side([&] { resizedDifference_ = difference_ ? resized(difference_, to.factor) : nullptr; },
+                 [&] { resizedImage_ = resized(image_, to.factor); });
     if (!resizedImage_ || (difference_ && !resizedDifference_))
         return; // without memory it goes on in its own size
 

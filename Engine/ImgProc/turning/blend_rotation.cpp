@@ -10,6 +10,7 @@
 #include <new>
 #include <vector>
 
+#include "Ground/side_by_side.h"
 #include "Ground/stop_point.h"
 #include "Ground/thread_settings.h"
 #include "IMG/image_calls.h"
@@ -64,11 +65,13 @@ void move_line(uint8_t *line, int width, int channels, double amount, uint8_t fi
 
 void move_lines(const BitmapView &page, int channels, double slope, uint8_t fill)
 {
-    std::vector<uint8_t> work;
-    for (int y = 0; y < page.height; ++y) {
-        stop_point();
-        move_line(page.line(y), page.width, channels, y * slope - 0.5 * slope * page.height, fill, work);
-    }
+    in_bands(page.height, [&](int first, int end) {
+        std::vector<uint8_t> work;
+        for (int y = first; y < end; ++y) {
+            stop_point();
+            move_line(page.line(y), page.width, channels, y * slope - 0.5 * slope * page.height, fill, work);
+        }
+    });
 }
 
 // Neighbouring columns with the same whole offset are blended together, line by line.
@@ -79,8 +82,10 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
         static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, size_t(bytes) * size_t(page.height))), ZovMemFree);
     if (!copy)
         throw std::bad_alloc();
-    for (int y = 0; y < page.height; ++y)
-        std::copy_n(page.line(y), bytes, copy.get() + std::ptrdiff_t(y) * bytes);
+    in_bands(page.height, [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            std::copy_n(page.line(y), bytes, copy.get() + std::ptrdiff_t(y) * bytes);
+    });
     const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
     std::vector<uint32_t> parts(edge.size());
@@ -99,8 +104,7 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
     const auto source = [&](int y) {
         return y >= 0 && y < page.height ? copy.get() + std::ptrdiff_t(y) * bytes : edge.data();
     };
-    for (int y = 0; y < page.height; ++y) {
-        stop_point();
+    const auto blend_line = [&](int y) {
         uint8_t *line = page.line(y);
         for (const Strip &strip : strips) {
             const int near = strip.forward ? y - strip.whole : y + strip.whole;
@@ -112,7 +116,13 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
             for (int i = strip.first; i < strip.end; ++i)
                 line[i] = blend(a[i], b[i], parts[size_t(i)]);
         }
-    }
+    };
+    in_bands(page.height, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            stop_point();
+            blend_line(y);
+        }
+    });
 }
 
 } // namespace
