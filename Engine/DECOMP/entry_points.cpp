@@ -121,11 +121,13 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     Call call(image, area);
     call.singleColumn = singleColumn;
     ReportDecompProgress(call);
+    GreyPage grey(call);
+    grey.look_ahead();
     const TurnedBoxes turned(call);
-    check(PrepareRuleLines(call, call.area));
+    check(PrepareRuleLines(call, grey, call.area));
     ReportDecompProgress(call);
     call.page->FreeZoneBuffer();
-    const ZOVERR code = LocatePage(call);
+    const ZOVERR code = LocatePage(call, grey);
     if (code == ZOV_OK) {
         if (look)
             look(call);
@@ -159,7 +161,8 @@ ZOVERR DecompLocateTable(HIMG image, int32_t zone, int32_t force)
         return on_level_page(image, nullptr, [&](HIMG page, const RECT *) {
             Call call(page, nullptr, 100);
             call.choose(zone);
-            check(decomp::PrepareRuleLines(call, call.area));
+            decomp::GreyPage grey(call);
+            check(decomp::PrepareRuleLines(call, grey, call.area));
             return decomp::LocateZoneTable(call, zone, force != 0, nullptr);
         });
     });

@@ -220,9 +220,9 @@ ZOVERR FindBlocks(Context &c)
     return ZOV_OK;
 }
 
-ZOVERR LocatePage(Context &c)
+ZOVERR LocatePage(Context &c, GreyPage &grey)
 {
-    const SecondBinarisation second(c);
+    const SecondBinarisation second(c, grey.second_cut());
     const PrintSize printSize(c);
     run(c, LOOK_AT_SHADES);
     const ZOVERR code = FindSteadyBlocks(c);

@@ -13,7 +13,7 @@ namespace decomp {
 // What DecompLocate does. `look`, when given, sees the context after the zones are made.
 ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
 
-ZOVERR LocatePage(Context &);
+ZOVERR LocatePage(Context &, GreyPage &);
 // The blocks of a page in its present size, in the order in which they are read. The steps stand in one table in flow.cpp.
 ZOVERR FindBlocks(Context &);
 std::vector<const char *> StepNames(); // of all steps, for page/run_step.h

@@ -226,12 +226,14 @@ int32_t CImage::RectValidate(const RECT *rect) const
 
 // ---- shared with a job ----
 
-// Black-and-white pages are small, and may be compressed while they rest.
+// Black-and-white pages are small, and may be compressed while they rest. Who has borrowed pixels may pass them on.
 bool CImage::lendBitmap(CImage &reader)
 {
     ImageGuard guard;
-    if (locks_ > 0 || streams_ > 0 || !registered_ || bitsPerPixel_ == 1 || !ownsBitmap_ || !allocated_ ||
-        std::strcmp(GetAllocClassName(), "CImage") != 0 || std::strcmp(reader.GetAllocClassName(), "CImage") != 0)
+    const bool mayLend =
+        borrowsBitmap() || (locks_ == 0 && streams_ == 0 && registered_ && bitsPerPixel_ != 1 && ownsBitmap_ &&
+                            allocated_ && std::strcmp(GetAllocClassName(), "CImage") == 0);
+    if (!mayLend || std::strcmp(reader.GetAllocClassName(), "CImage") != 0)
         return false;
     if (!shared_)
         shared_ = std::make_shared<SharedBitmap>(bits_, allocated_);

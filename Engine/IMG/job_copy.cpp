@@ -43,6 +43,17 @@ struct JobCopy {
         return copy;
     }
 
+    static std::unique_ptr<CImage> same_pixels(CImage &image)
+    {
+        std::unique_ptr<CImage> same(image.ImageConstructor(0));
+        if (!same || !image.lendBitmap(*same))
+            return nullptr;
+        same->format_ = image.format_;
+        same->xres_ = image.xres_;
+        same->yres_ = image.yres_;
+        return same;
+    }
+
     static void move_twin(CImage &from, CImage &to)
     {
         if (!from.bin_ || (to.bin_ && to.bin_->GetLockCounter() > 0))
@@ -104,6 +115,8 @@ std::shared_ptr<CImage> copy_for_job(CImage &image, PageUse use)
     });
     return copy;
 }
+
+std::unique_ptr<CImage> same_pixels(CImage &image) { return JobCopy::same_pixels(image); }
 
 ZOVERR take_back(CImage &image, const std::shared_ptr<CImage> &copy)
 {

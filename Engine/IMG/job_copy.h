@@ -23,6 +23,10 @@ ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, PageUse us
 // layer. Null on failure, with the code in the image error word.
 std::shared_ptr<CImage> copy_for_job(CImage &image, PageUse use);
 
+// Another image with the same pixels, for a thread beside this one that only reads them. Null where they cannot be shared, as
+// those of black-and-white pages.
+std::unique_ptr<CImage> same_pixels(CImage &image);
+
 // The image becomes what the copy is now. It keeps its own letters, and its text layer unless the page was turned.
 ZOVERR take_back(CImage &image, const std::shared_ptr<CImage> &copy);
 

@@ -65,7 +65,7 @@ void TakePrintOnPictures(Context &);
 bool HoldsWhitePrint(const Context &, const RECT &);
 
 // ---- ruling_lines.cpp, rules_in_block.cpp ----
-ZOVERR PrepareRuleLines(Context &, const RECT &area);
+ZOVERR PrepareRuleLines(Context &, GreyPage &, const RECT &area);
 ZOVERR PrepareGivenRuleLines(Context &, const RECT &area, const tagZOVLINE *horizontal, int horizontalCount,
                              const tagZOVLINE *vertical, int verticalCount);
 

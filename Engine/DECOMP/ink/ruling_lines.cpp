@@ -154,10 +154,10 @@ void draw_frames(CImage *page, const std::vector<RECT> &boxes)
 
 } // namespace
 
-ZOVERR PrepareRuleLines(Context &c, const RECT &area)
+ZOVERR PrepareRuleLines(Context &c, GreyPage &grey, const RECT &area)
 {
     HandedOut<tagZOVLINE> horizontal, vertical;
-    const std::unique_ptr<CImage> whole = WithPaleRules(c.image, c.greys());
+    const std::unique_ptr<CImage> pale = grey.pale_rules(), whole = pale ? WithPaleRules(c.image, pale.get()) : nullptr;
     if (whole)
         draw_frames(whole.get(), TurnedAreas(c));
     if (const ZOVERR code = DecompSearchLines((whole ? whole.get() : c.image)->Handle(), &area, &horizontal.records,

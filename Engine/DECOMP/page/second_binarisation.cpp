@@ -1,25 +1,14 @@
 #include "DECOMP/page/page.h"
-#include "Ground/thread_settings.h"
 #include "ImgProc/black_white/dark_boxes.h"
-#include "ImgProc/page_for_reading.h"
 #include "img.h"
-#include "imgapi.h"
-#include "imgproc.h"
 
 namespace decomp {
 
-SecondBinarisation::SecondBinarisation(Context &context) : c_(context), page_(context.image)
+SecondBinarisation::SecondBinarisation(Context &context, std::unique_ptr<CImage> cut)
+    : c_(context), page_(context.image), difference_(std::move(cut))
 {
-    CImage *source = c_.greys();
-    int32_t method = 0;
-    if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) || ImgGetBinMethode(&method) != ZOV_OK ||
-        method != 0)
+    if (!difference_)
         return;
-    difference_.reset(ImageNew());
-    if (!difference_ || ImgConvert2BW(source, IMG_CONV_AUTO_UPPER, 50, 0, IMG_RESENH_NO, difference_.get()) != ZOV_OK)
-        return;
-    if (ZovGetThreadSettings()->despeckle)
-        ClearDust(difference_.get()); // as the page was
     if (difference_->Width() != page_->Width() || difference_->Height() != page_->Height() ||
         difference_->BytesPerLine() != page_->BytesPerLine())
         return;

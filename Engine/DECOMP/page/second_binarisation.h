@@ -12,7 +12,7 @@ namespace decomp {
 
 class SecondBinarisation {
 public:
-    explicit SecondBinarisation(Context &);
+    SecondBinarisation(Context &, std::unique_ptr<CImage> cut); // null: there is none
     ~SecondBinarisation();
     SecondBinarisation(const SecondBinarisation &) = delete;
     SecondBinarisation &operator=(const SecondBinarisation &) = delete;

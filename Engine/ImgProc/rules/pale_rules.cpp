@@ -65,20 +65,34 @@ void draw_lines(const GreyPage &grey, const BitmapView &drawn, bool upright, int
 
 } // namespace
 
-std::unique_ptr<CImage> WithPaleRules(CImage *page, CImage *source)
+std::unique_ptr<CImage> PaleRules(SIZE size, SIZE resolution, CImage *source)
 {
     if ((source->BitsPerPixel() != 8 && source->BitsPerPixel() != 24) || source->IsPalette() ||
-        source->Width() != page->Width() || source->Height() != page->Height())
+        source->Width() != size.cx || source->Height() != size.cy)
         return nullptr;
-    std::unique_ptr<CImage> whole(ImageNew());
-    if (!whole || !whole->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE))
+    std::unique_ptr<CImage> rules(ImageNew());
+    if (!rules || !rules->Create(size, resolution, 1))
         return nullptr;
-    const BitmapLock grey(source), black(whole.get());
+    const BitmapLock grey(source), black(rules.get());
     if (!grey || !black)
         return nullptr;
     const GreyPage greyPage(source, grey.bits());
-    const BitmapView drawn = {black.bits(), whole->Width(), whole->Height(), whole->BytesPerLine()};
-    draw_lines(greyPage, drawn, false, page->XRes() / SHORTEST, std::max(3, page->YRes() / THICKEST));
-    draw_lines(greyPage, drawn, true, page->YRes() / SHORTEST, std::max(3, page->XRes() / THICKEST));
+    const BitmapView drawn = {black.bits(), rules->Width(), rules->Height(), rules->BytesPerLine()};
+    draw_lines(greyPage, drawn, false, resolution.cx / SHORTEST, std::max(3, resolution.cy / THICKEST));
+    draw_lines(greyPage, drawn, true, resolution.cy / SHORTEST, std::max(3, resolution.cx / THICKEST));
+    return rules;
+}
+
+std::unique_ptr<CImage> WithPaleRules(CImage *page, CImage *rules)
+{
+    std::unique_ptr<CImage> whole(ImageNew());
+    if (!whole || !whole->GetImageArea(page, nullptr, nullptr, IMG_STRETCH_DELETE) ||
+        whole->BytesPerLine() != rules->BytesPerLine())
+        return nullptr;
+    const BitmapLock all(whole.get()), drawn(rules);
+    if (!all || !drawn)
+        return nullptr;
+    for (size_t i = 0, bytes = size_t(whole->BytesPerLine()) * size_t(whole->Height()); i < bytes; ++i)
+        all.bits()[i] |= drawn.bits()[i];
     return whole;
 }

@@ -7,5 +7,8 @@
 
 #include "img.h"
 
-// A copy of the black-and-white page that has them whole; null where the grey or colour page is none of the same size.
-std::unique_ptr<CImage> WithPaleRules(CImage *page, CImage *source);
+// They alone, for a black-and-white page of this size; null where the source is no grey or colour page of the same size.
+std::unique_ptr<CImage> PaleRules(SIZE size, SIZE resolution, CImage *source);
+
+// A copy of the black-and-white page that has them whole.
+std::unique_ptr<CImage> WithPaleRules(CImage *page, CImage *rules);
