@@ -178,7 +178,7 @@ void find_lines_of_column(tesseract::TessBaseAPI &engine, int resolution)
 }
 
 std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *picture, bool isVertical,
-                                       const reading::Model &model, const Place &zone, const std::atomic<bool> &stopped)
+                                       const Models &models, const Place &zone, const std::atomic<bool> &stopped)
 {
     std::vector<Paragraph> paragraphs;
     std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator()); // of a layout that was found before
@@ -189,7 +189,7 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
     if (!found)
         return paragraphs;
     const PixPtr grey = made(pixConvertTo8(picture, 0));
-    for (const Word &word : find_words(*found, isVertical)) {
+    for (const Word &word : find_words(*found, isVertical, grey.get())) {
         if (stopped)
             break;
         if (word.startsParagraph)
@@ -197,7 +197,7 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
         std::vector<TextLine> &lines = paragraphs.back().lines;
         if (lines.empty() || word.startsLine)
             lines.push_back({"", place_on_page(word.line, zone), {}});
-        add_word(read_word(grey.get(), word, model), grey.get(), zone, lines.back());
+        add_word(read_word(grey.get(), word, models), grey.get(), zone, lines.back());
     }
     for (Paragraph &paragraph : paragraphs) {
         std::erase_if(paragraph.lines, [](const TextLine &line) { return line.signs.empty(); });
@@ -206,6 +206,11 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
     }
     std::erase_if(paragraphs, [](const Paragraph &paragraph) { return paragraph.lines.empty(); });
     return paragraphs;
+}
+
+bool knows_latin(const reading::Model &model)
+{
+    return std::ranges::any_of(model.signs, [](const auto &sign) { return sign.text == U"A"; });
 }
 
 // Short texts are sometimes found only in part. When much ink lies outside all blocks, all of it is one.
@@ -298,8 +303,10 @@ Zone PageReader::read_zone(Pix *page, const std::string &model, const Place &pla
     else if (!has_columns(layout, resolution))
         find_lines_of_column(*engine, resolution);
     const auto loaded = model_of(zone.isVertical ? model + "_vert" : model);
+    const auto english = knows_latin(*loaded->model) || !reading::has_model("eng") ? nullptr : model_of("eng");
+    const Models models{*loaded->model, english ? english->model.get() : nullptr};
     const auto read = [&] {
-        zone.paragraphs = read_paragraphs(*engine, picture.get(), zone.isVertical, *loaded->model, place, stopped);
+        zone.paragraphs = read_paragraphs(*engine, picture.get(), zone.isVertical, models, place, stopped);
     };
     read();
     if (zone.paragraphs.empty() && !stopped) { // a line or two may be too little for the layout

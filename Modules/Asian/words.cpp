@@ -4,8 +4,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <map>
 #include <numeric>
+#include <span>
 
+#include "latin.h"
 #include "medians.h"
 
 namespace asian {
@@ -19,16 +23,45 @@ int height_of(const Word &word, float slope)
     return word.runsDown ? word.ink.width() : word.ink.height() - int(std::abs(slope) * float(word.ink.width()));
 }
 
-float slope_of(const std::vector<Word> &words)
+PixPtr cut_out(Pix *grey, const reading::Box &part)
+{
+    PixPtr cut = made(pixCreate(part.width(), part.height(), 8));
+    pixSetAll(cut.get());
+    pixRasterop(cut.get(), 0, 0, part.width(), part.height(), PIX_SRC, grey, part.left, part.top);
+    return cut;
+}
+
+// How much the rows of the ink differ: most when its lines are level.
+float levelness(Pix *ink, float slope)
+{
+    const PixPtr level = made(pixVShear(nullptr, ink, pixGetWidth(ink) / 2, -std::atan(slope), L_BRING_IN_WHITE));
+    float difference = 0;
+    pixFindDifferentialSquareSum(level.get(), &difference);
+    return difference;
+}
+
+// The layout may take a level line for one that rises, where letters of several scripts have their feet at several heights.
+float slope_of(const std::vector<Word> &words, Pix *grey)
 {
     constexpr int LONG = 6; // heights
     constexpr float LEVEL = 0.002f;
     std::vector<float> slopes;
+    const Word *longest = nullptr;
     for (const Word &word : words)
-        if (word.ink.width() > LONG * word.ink.height())
+        if (word.ink.width() > LONG * word.ink.height()) {
             slopes.push_back(word.slope);
+            if (!longest || word.ink.width() > longest->ink.width())
+                longest = &word;
+        }
     const float slope = median(std::move(slopes));
-    return std::abs(slope) < LEVEL ? 0 : slope;
+    if (std::abs(slope) < LEVEL)
+        return 0;
+    const int beyond = longest->ink.height() / 2;
+    const PixPtr ink = made(pixConvertTo1(
+        cut_out(grey, {longest->ink.left, longest->ink.top - beyond, longest->ink.right, longest->ink.bottom + beyond})
+            .get(),
+        128));
+    return levelness(ink.get(), slope) > levelness(ink.get(), 0) ? slope : 0;
 }
 
 void measure_line(Word *first, Word *last, float slope, int usual)
@@ -55,39 +88,83 @@ void measure_line(Word *first, Word *last, float slope, int usual)
     }
 }
 
-PixPtr cut_out(Pix *grey, const reading::Box &part)
+int half_height(const Word &word, float around)
 {
-    PixPtr cut = made(pixCreate(part.width(), part.height(), 8));
-    pixSetAll(cut.get());
-    pixRasterop(cut.get(), 0, 0, part.width(), part.height(), PIX_SRC, grey, part.left, part.top);
-    return cut;
+    return word.height / 2 + std::max(4, int(around * float(word.height)));
 }
 
-// Signs of a line that runs down are read as if they ran to the right, lying on their backs. `around`: the paper above and
-// below, in heights.
-std::vector<SeenSign> look(Pix *grey, const Word &word, float around, const reading::Model &model)
+// Level, and with so much paper above and below, in heights of a full sign. A line that runs down is read as if it ran to the
+// right, its signs lying on their backs.
+PixPtr picture_of(Pix *grey, const Word &word, float around)
 {
-    const int half = word.height / 2 + std::max(4, int(around * float(word.height)));
+    const int half = half_height(word, around);
     const reading::Box &ink = word.ink;
-    PixPtr line;
-    int beyond = 0;
-    if (word.runsDown) {
-        line = made(pixRotate90(
+    if (word.runsDown)
+        return made(pixRotate90(
             cut_out(grey, {word.middle - half, ink.top - BESIDE, word.middle + half, ink.bottom + BESIDE}).get(), -1));
-    } else {
-        beyond = int(std::ceil(std::abs(word.slope) * float(ink.width() + 2 * BESIDE) / 2));
-        line = cut_out(
-            grey, {ink.left - BESIDE, word.middle - half - beyond, ink.right + BESIDE, word.middle + half + beyond});
-        if (word.slope != 0)
-            line = made(
-                pixVShear(nullptr, line.get(), pixGetWidth(line.get()) / 2, -std::atan(word.slope), L_BRING_IN_WHITE));
-    }
+    const int beyond = int(std::ceil(std::abs(word.slope) * float(ink.width() + 2 * BESIDE) / 2));
+    PixPtr line = cut_out(
+        grey, {ink.left - BESIDE, word.middle - half - beyond, ink.right + BESIDE, word.middle + half + beyond});
+    if (word.slope == 0)
+        return line;
     const int length = pixGetWidth(line.get());
-    const reading::SeenLine seen =
-        reading::see_part(line.get(), {0, beyond, length, beyond + 2 * half}, model.network->height());
+    line = made(pixVShear(nullptr, line.get(), length / 2, -std::atan(word.slope), L_BRING_IN_WHITE));
+    return cut_out(line.get(), {0, beyond, length, beyond + 2 * half});
+}
+
+reading::CharacterLine read_between(Pix *line, int from, int to, const reading::Model &model)
+{
+    if (from >= to)
+        return {};
+    const reading::SeenLine seen = reading::see_part(line, {from, 0, to, pixGetHeight(line)}, model.network->height());
+    return reading::read_piece(seen, model.network->run(seen.pixels.copy()), model, {});
+}
+
+float confidence_of(const reading::CharacterLine &line)
+{
+    const float sum = std::accumulate(line.begin(), line.end(), 0.0f,
+                                      [](float all, const reading::Character &sign) { return all + sign.confidence; });
+    return line.empty() ? 0 : sum / float(line.size());
+}
+
+// The first frame will do when what is read in it is sure.
+reading::CharacterLine read_in_frames(std::initializer_list<float> frames, float sure,
+                                      const std::function<reading::CharacterLine(float around)> &read)
+{
+    reading::CharacterLine best = read(*frames.begin());
+    if (confidence_of(best) < sure)
+        for (const float around : std::span(frames.begin(), frames.end()).subspan(1))
+            if (reading::CharacterLine other = read(around); confidence_of(other) > confidence_of(best))
+                best = std::move(other);
+    return best;
+}
+
+void put_in_latin(Pix *grey, const Word &word, const reading::Model &english, reading::CharacterLine &line)
+{
+    constexpr float SURE = 98; // per cent
+    std::map<float, PixPtr> pictures;
+    const auto picture = [&](float around) {
+        PixPtr &made = pictures[around];
+        if (!made)
+            made = picture_of(grey, word, around);
+        return made.get();
+    };
+    constexpr float USUAL = 0.25f, WIDER = 0.4f;
+    const SignPlaces places(line, picture(USUAL), word.height);
+    put_in_latin(line, places, [&](int from, int to) {
+        return read_in_frames({USUAL, WIDER}, SURE,
+                              [&](float around) { return read_between(picture(around), from, to, english); });
+    });
+    places.put_right(line);
+}
+
+std::vector<SeenSign> signs_on_page(const reading::CharacterLine &line, const Word &word)
+{
+    constexpr float AROUND = 0.33f;
+    const reading::Box &ink = word.ink;
+    const int half = half_height(word, AROUND), length = (word.runsDown ? ink.height() : ink.width()) + 2 * BESIDE;
     std::vector<SeenSign> signs;
-    for (const reading::Character &character :
-         reading::read_piece(seen, model.network->run(seen.pixels.copy()), model, {})) {
+    for (const reading::Character &character : line) {
         const int from = character.rough.left, to = std::max(from + 1, character.rough.right),
                   middle = word.middle + int(word.slope * float(from + to - length) / 2);
         const reading::Box box =
@@ -99,16 +176,9 @@ std::vector<SeenSign> look(Pix *grey, const Word &word, float around, const read
     return signs;
 }
 
-float confidence_of(const std::vector<SeenSign> &signs)
-{
-    const int sum = std::accumulate(signs.begin(), signs.end(), 0,
-                                    [](int all, const SeenSign &sign) { return all + sign.confidence; });
-    return signs.empty() ? 0 : float(sum) / float(signs.size());
-}
-
 } // namespace
 
-std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown)
+std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown, Pix *grey)
 {
     std::vector<Word> words;
     do {
@@ -129,7 +199,7 @@ std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown)
         }
     } while (found.Next(tesseract::RIL_WORD));
 
-    const float slope = runsDown ? 0 : slope_of(words);
+    const float slope = runsDown ? 0 : slope_of(words, grey);
     std::vector<int> heights;
     for (const Word &word : words)
         heights.push_back(height_of(word, slope));
@@ -143,16 +213,16 @@ std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown)
     return words;
 }
 
-std::vector<SeenSign> read_word(Pix *grey, const Word &word, const reading::Model &model)
+std::vector<SeenSign> read_word(Pix *grey, const Word &word, const Models &models)
 {
     constexpr float SURE = 97; // per cent
-    std::vector<SeenSign> signs = look(grey, word, word.runsDown ? 0.2f : 0.33f, model);
-    if (confidence_of(signs) < SURE)
-        for (const float around : {0.2f, 0.5f})
-            if (std::vector<SeenSign> others = look(grey, word, around, model);
-                confidence_of(others) > confidence_of(signs))
-                signs = std::move(others);
-    return signs;
+    reading::CharacterLine line = read_in_frames({word.runsDown ? 0.2f : 0.33f, 0.2f, 0.5f}, SURE, [&](float around) {
+        const PixPtr picture = picture_of(grey, word, around);
+        return read_between(picture.get(), 0, pixGetWidth(picture.get()), models.own);
+    });
+    if (models.english)
+        put_in_latin(grey, word, *models.english, line);
+    return signs_on_page(line, word);
 }
 
 } // namespace asian

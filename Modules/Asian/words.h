@@ -27,9 +27,13 @@ struct SeenSign {
     bool startsWord;
 };
 
-// Of a layout, in boxes of its picture.
-std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown);
-// The picture in greys.
-std::vector<SeenSign> read_word(Pix *grey, const Word &word, const reading::Model &model);
+struct Models {
+    const reading::Model &own;
+    const reading::Model *english; // for Latin letters where `own` knows none, else null
+};
+
+// Of a layout, in boxes of its picture, which is given in greys.
+std::vector<Word> find_words(tesseract::ResultIterator &found, bool runsDown, Pix *grey);
+std::vector<SeenSign> read_word(Pix *grey, const Word &word, const Models &models);
 
 } // namespace asian

@@ -160,6 +160,7 @@ std::vector<ReadSign> signs_given(const Change &change, std::span<const ReadSign
         signs.back().certainty = std::min(taken.front().certainty, taken.back().certainty);
         signs.back().from = from + (to - from) * i / count;
         signs.back().to = from + (to - from) * (i + 1) / count;
+        signs.back().seen = from + (taken.back().seen - from) * (i + 1) / count;
         signs.back().afterSpace &= i == 0;
     }
     return signs;

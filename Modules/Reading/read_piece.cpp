@@ -91,7 +91,8 @@ CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, c
                             confidence,
                             line.empty() || (i == 0 && sign.afterSpace),
                             {},
-                            sign.known});
+                            sign.known,
+                            int(seen.left + step * float(sign.seen))});
         }
         if (mode.others && text.size() == 1 && confidence <= SURE)
             line.back().others = others_of(model, likelihoods, sign);

@@ -166,6 +166,32 @@ TEST_CASE("No cell of a ruled table is lost on an Asian page, and no ruling line
     CHECK(mode.written() == "품명 수량 금액\n사무용 책상 19 935,000\n회전 의자 30 902,000\n합계 49 1837,000\n");
 }
 
+TEST_CASE("English names on Korean pages are read, with the syllables beside them")
+{
+    const AsianMode mode;
+    OcrAsnSetLanguages(3, 0);
+    const std::string text = "계약서 사본을 iPhone 파일로 보내 주세요.\n"
+                             "SCSI 케이블 3개와 HX-200 프린터를 주문합니다.\n"
+                             "협약(NDA)은 Samsung에서 5년 동안 12% 늘었다.\n";
+    Page page(set({U"계약서 사본을 iPhone 파일로 보내 주세요.", U"SCSI 케이블 3개와 HX-200 프린터를 주문합니다.",
+                   U"협약(NDA)은 Samsung에서 5년 동안 12% 늘었다."},
+                  false),
+              true);
+    REQUIRE(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    CHECK(mode.written() == text);
+}
+
+TEST_CASE("level lines that mix scripts are not read as if they leaned")
+{
+    const AsianMode mode;
+    OcrAsnSetLanguages(3, 0);
+    HIMG page = nullptr;
+    REQUIRE(ZovLoadImgFilePage(QV_TEST_DATA "/level_korean.png", 0, &page) == ZOV_OK);
+    CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    CHECK(mode.written().find("케이블 3개와 HX-200 2대를 주문합니다.") != std::string::npos);
+    ZovFreeImg(page);
+}
+
 TEST_CASE("the way up of an Asian page shows in its signs")
 {
     start_library();

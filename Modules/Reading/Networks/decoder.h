@@ -15,6 +15,7 @@ struct ReadSign {
     int from, to;    // steps; what lies between two signs is shared
     bool afterSpace; // or the first
     bool known;      // its word, or number, is in a list
+    int seen;        // the step behind the last one that named it
 };
 
 // allowed: for each sign whether it may be read; empty: all.
