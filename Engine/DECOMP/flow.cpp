@@ -23,8 +23,9 @@ void FindColumns(Context &c)
         for (const RECT &part : WithoutTablesAcross(c, alley.rect))
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
     c.contents = ColumnsOfEntries(c);
-    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c),
-                                           AlleysAtFolds(c), AlleysBetweenEntries(c, c.contents)})
+    for (const std::vector<Alley> &more :
+         {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c),
+          AlleysBetweenEntries(c, c.contents), AlleysBetweenTerms(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindLists(c);

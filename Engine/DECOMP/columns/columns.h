@@ -102,6 +102,9 @@ std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &); // "Name
 std::vector<TermRows> FindTerms(const Context &, const PageWords &singleWords);
 void KeepTerms(Context &); // drops alleys between the two
 
+// ---- alleys_between_terms.cpp ----
+std::vector<Alley> AlleysBetweenTerms(const Context &); // with their explanations, in columns side by side
+
 // ---- rows_of_figures.cpp ----
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.
 void KeepFigureRows(Context &);

@@ -5,17 +5,20 @@
 // places.
 #include "DECOMP/columns/columns.h"
 #include "Ground/stop_point.h"
+#include "medians.h"
 
 namespace decomp {
 
 namespace {
 
 constexpr int FEWEST_TERMS = 4, FEWEST_IN_COLUMN = 2; // of a section, alone or below others
+constexpr int NO_SPACE = 200;                         // hundredths of the usual one
 constexpr int LEVEL = 50; // per cent of the lower one's height that two words of a row share
 
 struct Line {
-    RECT term{}; // empty where the explanation goes on
-    int first;   // word of the explanation
+    RECT term{};   // empty where the explanation goes on
+    int words = 0; // in the term
+    int first;     // word of the explanation
 };
 
 // Terms begin at the left, and explanations at the edge.
@@ -30,6 +33,10 @@ public:
         : c_(c), words_(words), ends_(size_t(words.count())), height_(std::max(words.height(), 1)),
           near_(height_ / 3 + 1)
     {
+        std::vector<int> heights;
+        for (const PageWord &word : words_)
+            heights.push_back(Height(word.rect));
+        heightOfLine_ = heights.empty() ? 0 : value_at(heights, heights.size() * 9 / 10);
     }
 
     std::vector<TermRows> find()
@@ -38,6 +45,8 @@ public:
         std::erase_if(sections_, [this, all = sections_](const Section &s) { return are_of_table(s, all); });
         if (!sections_.empty())
             find_sections(FEWEST_IN_COLUMN);
+        std::stable_sort(sections_.begin(), sections_.end(), // of two that share lines the longer one is no chance
+                         [](const Section &a, const Section &b) { return a.lines.size() > b.lines.size(); });
         std::vector<TermRows> found;
         for (const Section &section : sections_)
             if (const TermRows rows = with_whole_lines(section); std::none_of(
@@ -59,12 +68,12 @@ private:
         sections_.insert(sections_.end(), found.begin(), found.end());
     }
 
-    // Where words begin below each other with more than a space before them.
+    // Where words begin below each other with far more than a space before them, or nothing.
     std::vector<int> edges(int fewest) const
     {
         std::vector<int> starts, found;
         for (const PageWord &word : words_)
-            if (word.before >= 0 && word.rect.left - words_[word.before].rect.right > words_.wide())
+            if (word.before < 0 || 100 * (word.rect.left - words_[word.before].rect.right) > NO_SPACE * words_.space())
                 starts.push_back(word.rect.left);
         std::sort(starts.begin(), starts.end());
         for (size_t first = 0, end = 0; first < starts.size(); first = end) {
@@ -99,62 +108,100 @@ private:
     void add_sections(const std::vector<int> &firsts, int edge, int fewest, std::vector<Section> &found) const
     {
         const int left = left_of_terms(firsts, fewest);
+        std::vector<Line> lines;
+        std::vector<int> heights;
+        int mostWords = 0;
+        for (const int first : firsts) {
+            lines.push_back(line_at(first, left));
+            heights.push_back(height_of(lines.back()));
+            if (!ends_at_space(lines.back()))
+                mostWords = std::max(mostWords, lines.back().words);
+        }
+        const int highest = std::max(heightOfLine_, value_at(heights, heights.size() * 3 / 4));
         Section section = {left, edge, {}};
         const auto close = [&] {
             if (are_terms(section, fewest))
                 found.push_back(section);
             section.lines.clear();
         };
-        for (const int first : firsts) {
-            const Line line = {term_before(first, left), first};
-            const bool runsAcross = is_one_text(line);
+        for (const Line &line : lines) {
+            const bool runsAcross = is_one_text(line, mostWords) || is_heading(line, highest);
             if (!section.lines.empty() &&
                 (runsAcross || stands_alone_between(section, line) || stands_apart(section, line)))
                 close();
-            if (!runsAcross && (!section.lines.empty() || !Empty(line.term)))
+            if (!runsAcross)
                 section.lines.push_back(line);
         }
         close();
     }
 
-    // Most terms begin at one place, some words before the edge.
+    // Terms begin at one place, some words before the edge. Where explanations go on, the lines of another column stand before
+    // them, and begin farther to the left.
     int left_of_terms(const std::vector<int> &firsts, int fewest) const
     {
         constexpr int MOST_WORDS = 4; // of a term
         std::vector<int> starts;
         for (const int first : firsts)
             for (int n = 0, w = words_[first].before; n < MOST_WORDS && w >= 0; ++n, w = words_[w].before)
-                starts.push_back(words_[w].rect.left);
-        std::sort(starts.begin(), starts.end());
-        int left = 0;
-        ptrdiff_t most = fewest - 1;
+                if (const int before = words_[w].before;
+                    before < 0 || words_[w].rect.left - words_[before].rect.right > height_) {
+                    starts.push_back(words_[w].rect.left);
+                    break;
+                }
+        std::sort(starts.begin(), starts.end(), std::greater<>());
         for (auto first = starts.begin(); first != starts.end(); ++first)
-            if (const auto count = std::upper_bound(first, starts.end(), *first + near_) - first; count > most) {
-                most = count;
-                left = *(first + count / 2);
-            }
-        return left;
+            if (const auto count = std::find_if(first, starts.end(), [&](int x) { return x < *first - near_; }) - first;
+                count >= fewest)
+                return *(first + count / 2);
+        return 0;
     }
 
     // From the left edge of the terms on; empty where another text stands before the explanation, or none.
-    RECT term_before(int first, int left) const
+    Line line_at(int first, int left) const
     {
-        RECT term{};
+        Line line = {{}, 0, first};
+        RECT &term = line.term;
         const RECT &explanation = words_[first].rect;
         words_.each_between(explanation.top, explanation.bottom, [&](const PageWord &word) {
             if (word.rect.left >= left - near_ && word.rect.right <= explanation.left &&
-                StandLevel(word.rect, explanation, LEVEL))
+                StandLevel(word.rect, explanation, LEVEL)) {
                 term = Hull(term, word.rect);
+                ++line.words;
+            }
             return true;
         });
-        return !Empty(term) && Near(term.left, left, near_) ? term : RECT{};
+        return !Empty(term) && Near(term.left, left, near_) ? line : Line{{}, 0, first};
     }
 
-    // With no more than a space between its words, one of which begins at the edge by chance.
-    bool is_one_text(const Line &line) const
+    // Between a term and its explanation, in hundredths of the usual space.
+    int spaces_in(const Line &line) const
+    {
+        return 100 * (words_[line.first].rect.left - line.term.right) / std::max(words_.space(), 1);
+    }
+
+    bool ends_at_space(const Line &line) const
     {
         constexpr int SPACE = 130; // hundredths of the usual one
-        return !Empty(line.term) && 100 * (words_[line.first].rect.left - line.term.right) <= SPACE * words_.space();
+        return !Empty(line.term) && spaces_in(line) <= SPACE;
+    }
+
+    // Between two sections, in larger print than all that reaches up and down on a line.
+    bool is_heading(const Line &line, int highest) const
+    {
+        constexpr int LARGER = 118; // hundredths
+        return 100 * height_of(line) > LARGER * highest;
+    }
+    int height_of(const Line &line) const
+    {
+        return Height(Hull(line.term, words_.line_behind(line.first, ends_).rect));
+    }
+
+    // One of its words begins at the edge by chance. The longest term ends a space before its explanation, too, but has no more
+    // words than others.
+    bool is_one_text(const Line &line, int mostWords) const
+    {
+        constexpr int WITHIN_WORD = 70; // hundredths of the usual space
+        return ends_at_space(line) && (line.words > mostWords || spaces_in(line) < WITHIN_WORD);
     }
 
     // A heading, or a term without explanation, between the last line and this one.
@@ -174,15 +221,15 @@ private:
     // Farther below the last line than any of these from each other.
     bool stands_apart(const Section &section, const Line &line) const
     {
-        constexpr int FARTHER = 160;                             // hundredths
-        const auto step = [this](const Line &a, const Line &b) { // with or without letters that reach down or up
+        constexpr int FARTHER = 160;                              // hundredths
+        const auto steps = [this](const Line &a, const Line &b) { // with or without letters that reach down or up
             const RECT &above = words_[a.first].rect, &below = words_[b.first].rect;
-            return std::min(below.top - above.top, below.bottom - above.bottom);
+            return std::minmax({below.top - above.top, below.bottom - above.bottom});
         };
         int most = 0;
         for (size_t l = 1; l < section.lines.size(); ++l)
-            most = std::max(most, step(section.lines[l - 1], section.lines[l]));
-        return most > 0 && 100 * step(section.lines.back(), line) > FARTHER * most;
+            most = std::max(most, steps(section.lines[l - 1], section.lines[l]).second);
+        return most > 0 && 100 * steps(section.lines.back(), line).first > FARTHER * most;
     }
 
     // Nothing stands close before it: words of a text begin below each other by chance.
@@ -198,7 +245,7 @@ private:
     {
         constexpr int WORD = 4; // heights of a letter
         Words terms, explanations;
-        int apart = 0, begun = 0;
+        int apart = 0, clear = 0, begun = 0;
         for (const Line &line : section.lines) {
             explanations.push_back(words_.line_behind(line.first, ends_).rect);
             if (Empty(line.term))
@@ -206,12 +253,22 @@ private:
             terms.push_back(line.term);
             begun += begins_line(line.term);
             apart += words_[line.first].rect.left - line.term.right > words_.wide();
+            clear += spaces_in(line) > NO_SPACE;
         }
         const int count = int(terms.size());
-        const bool isClear =
-            fewest < FEWEST_TERMS ? apart > 0 && stands_below_others(section) : apart < count && 2 * apart >= count;
+        const bool isClear = fewest < FEWEST_TERMS
+                                 ? clear > 0 && stands_below_others(section) && !are_long(terms, explanations)
+                                 : apart < count && 2 * clear >= count && !Column(terms).prose() &&
+                                       HaveWidthsOfLabels(c_, Column(terms), Column(explanations));
         return count >= fewest && isClear && 4 * begun >= 3 * count && Width(HullOf(terms)) >= WORD * height_ &&
-               AreLabels(c_, Column(terms), Column(explanations)) && !IsNumbers(c_, Column(explanations));
+               !IsNumbers(c_, Column(explanations));
+    }
+
+    // Below others, short explanations tell nothing against them.
+    bool are_long(const Words &terms, const Words &explanations) const
+    {
+        constexpr int LONGEST = 150; // hundredths of an inch
+        return 100 * Width(HullOf(terms)) > LONGEST * c_.xres || Width(HullOf(terms)) > Width(HullOf(explanations));
     }
 
     bool share_column(const Section &a, const Section &b) const { return Near(a.left, b.left, 2 * near_); }
@@ -225,14 +282,32 @@ private:
     bool are_of_table(const Section &section, const std::vector<Section> &all) const
     {
         int with = 0, without = 0, beyondWith = 0, beyondWithout = 0; // a term
+        std::vector<int> tops, bottoms;                               // from the line of a term to the text beyond
         for (const Section &other : all)
             for (const Line &line : other.lines)
                 if (share_column(section, other)) {
-                    const bool beyond = words_.line_behind(line.first, ends_).beyond >= 0;
+                    const int next = words_.line_behind(line.first, ends_).beyond;
+                    const bool beyond = next >= 0;
+                    if (beyond && !Empty(line.term)) {
+                        tops.push_back(words_[next].rect.top - words_[line.first].rect.top);
+                        bottoms.push_back(words_[next].rect.bottom - words_[line.first].rect.bottom);
+                    }
                     ++(Empty(line.term) ? without : with);
                     (Empty(line.term) ? beyondWithout : beyondWith) += beyond;
                 }
-        return 2 * beyondWith > with && 2 * beyondWithout * with <= beyondWith * without;
+        return 2 * beyondWith > with && 2 * beyondWithout * with <= beyondWith * without && are_even(tops, bottoms);
+    }
+
+    // As the cells of a row are, also on a page that slopes. Letters reach up and down in some words only.
+    bool are_even(const std::vector<int> &tops, const std::vector<int> &bottoms) const
+    {
+        constexpr int NEAR = 6;   // a sixth of a letter's height
+        constexpr int LEAST = 80; // of a hundred
+        const int top = median(tops), bottom = median(bottoms), near = height_ / NEAR + 1;
+        int even = 0;
+        for (size_t i = 0; i < tops.size(); ++i)
+            even += Near(tops[i], top, near) || Near(bottoms[i], bottom, near);
+        return 100 * even >= LEAST * std::ssize(tops);
     }
 
     // From the first to the last section of a column.
@@ -269,10 +344,9 @@ private:
             for (int w = words_[line.first].behind; w >= 0 && words_[w].rect.left < end && goes_on(w);
                  w = words_[w].behind)
                 r = Hull(r, words_[w].rect);
-            if (!Empty(line.term)) {
+            if (!Empty(line.term) || found.tops.empty()) // the first explanation may go on from the column before
                 found.tops.push_back(r.top);
-                right = std::max(right, int(line.term.right));
-            }
+            right = std::max(right, int(line.term.right));
             found.rect = Hull(found.rect, r);
         }
         found.middle = (right + section.edge) / 2;
@@ -294,6 +368,7 @@ private:
     const PageWords &words_;
     const std::vector<bool> ends_; // of lines: none but those that wide spaces make
     const int height_, near_;
+    int heightOfLine_ = 0; // from the highest letters to the lowest: few words have both
     std::vector<Section> sections_;
 };
 

@@ -48,6 +48,16 @@ bool is_title(const Block &b, const Block &table, int room)
            OverlapAcross(b.rect, table.rect);
 }
 
+// The last one above it; none where there is no title.
+std::vector<Block>::iterator title_of(const Block &table, std::vector<Block> &blocks, int room)
+{
+    auto title = blocks.end();
+    for (auto b = blocks.begin(); b != blocks.end(); ++b)
+        if (is_title(*b, table, room) && (title == blocks.end() || b->rect.top > title->rect.top))
+            title = b;
+    return title;
+}
+
 // A title that stands over one of several tables side by side is read just before it.
 void put_titles_before_tables(std::vector<Block> &blocks, int room)
 {
@@ -55,8 +65,7 @@ void put_titles_before_tables(std::vector<Block> &blocks, int room)
     std::copy_if(blocks.begin(), blocks.end(), std::back_inserter(tables),
                  [](const Block &b) { return b.type == TABLE; });
     for (const Block &table : tables) {
-        const auto title =
-            std::find_if(blocks.begin(), blocks.end(), [&](const Block &b) { return is_title(b, table, room); });
+        const auto title = title_of(table, blocks, room);
         int beside = 0, below = 0;
         for (const Block &other : tables)
             if (title != blocks.end() && OverlapDown(other.rect, table.rect))
