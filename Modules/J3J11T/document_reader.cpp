@@ -329,11 +329,12 @@ void DocumentReader::add_drawings()
     for (const RECT &drawing : std::exchange(drawings_, {})) {
         if (!pictures_ || !pictures_->wanted())
             continue;
-        std::erase_if(rules_, [&](const RECT &rule) { return Contains(drawing, rule); });
+        const auto is_part = [&](const RECT &rect) { return 10 * Area(Intersect(rect, drawing)) > 9 * Area(rect); };
+        std::erase_if(rules_, is_part);
         const bool isSeen = pictures_->can_cut(header_);
         std::erase_if(*page_, [&](const TextBlock &part) {
             return part.picture ? 2 * Area(Intersect(part.rect, drawing)) > Area(part.rect)
-                                : isSeen && !part.rows.empty() && Contains(drawing, part.rect);
+                                : isSeen && !part.rows.empty() && is_part(part.rect);
         });
         if (isSeen) {
             std::erase_if(shades_, [&](const Panel &shade) { return Contains(drawing, shade.rect); });

@@ -55,22 +55,23 @@ bool is_unread(const TextBlock &block, int resolution)
 }
 
 // Strokes of the drawing that were read as the end or the beginning of a line beside it.
-static void cut_off(TextLine &line, const RECT &drawing)
+static bool cut_off(TextLine &line, const RECT &drawing)
 {
     const int middle = line.baseline - line.height / 2;
     if (middle < drawing.top || middle >= drawing.bottom)
-        return;
+        return false;
     const std::vector<TextGap> gaps = line.spaces;
     for (const TextGap &gap : gaps) {
         if (gap.from <= drawing.left && gap.place >= drawing.left && line.right <= drawing.right) {
             cut_at(line, gap);
-            return;
+            return true;
         }
         if (gap.from <= drawing.right && gap.place >= drawing.right && line.left >= drawing.left) {
             line = cut_at(line, gap);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 static RECT around(const std::vector<TextLine *> &lines)
@@ -97,7 +98,7 @@ void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
         for (TextParagraph &paragraph : block.paragraphs) {
             taken += std::erase_if(paragraph.lines, [&](const TextLine &line) { return stands_on(line, drawing); });
             for (TextLine &line : paragraph.lines)
-                cut_off(line, drawing);
+                taken += cut_off(line, drawing);
         }
         std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
         if (taken)

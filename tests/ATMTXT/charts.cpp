@@ -1,4 +1,5 @@
 // Charts, plans and diagrams: which part of a page becomes one picture.
+#include <cmath>
 #include <doctest/doctest.h>
 #include <functional>
 #include <memory>
@@ -76,6 +77,28 @@ void bars(Sheet &sheet, std::initializer_list<int> heights)
     }
 }
 
+void frame(Sheet &sheet, const RECT &r)
+{
+    sheet.rule({r.left, r.top, r.right, r.top + 4});
+    sheet.rule({r.left, r.bottom - 4, r.right, r.bottom});
+    sheet.rule({r.left, r.top, r.left + 4, r.bottom});
+    sheet.rule({r.right - 4, r.top, r.right, r.bottom});
+}
+
+// Three boxes below one, or cells of a table where they touch.
+void offices(Sheet &sheet, int width)
+{
+    frame(sheet, {1000, 400, 1000 + width, 500});
+    sheet.words(1040, 430, "Director");
+    for (const int x : {600, 1000, 1400}) {
+        frame(sheet, {x, 700, x + width, 800});
+        sheet.words(x + 40, 730, "Office");
+        sheet.rule({x + 150, 600, x + 154, 700});
+    }
+    sheet.rule({1150, 500, 1154, 600});
+    sheet.rule({750, 600, 1554, 604});
+}
+
 void table(Sheet &sheet)
 {
     for (const int y : {400, 700, 1000})
@@ -106,7 +129,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                       s.text.letters[0].top = 800;
                       s.text.letters[0].width = 90;
                       s.text.letters[0].height = 200;
-             s.text.letters[0].doubt = 100;
+                      s.text.letters[0].doubt = 100;
                   },
                   {{600, 600, 1290, 1040}},
                   {{570, 570, 1320, 1070}}},
@@ -179,7 +202,50 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                               s.fill({x + i, 605 + i / 2, x + i + 3, 611 + i / 2}, 20);
                   },
                   {{500, 600, 1800, 700}},
-                  {{480, 580, 1820, 720}}}};
+                  {{480, 580, 1820, 720}}},
+                 {"frames with names, joined by ruling lines alone",
+                  [](Sheet &s) { offices(s, 300); },
+                  {{600, 400, 1700, 800}},
+                  {{580, 380, 1720, 820}}},
+                 {"cells of a table that stand wall to wall", [](Sheet &s) { offices(s, 400); }, {}, {}},
+                 {"the net of a chart, which looks like a table, with its numbers around it",
+                  [](Sheet &s) {
+                      table(s);
+                      s.text.letters.clear();
+                      s.fill({700, 500, 800, 1000}, 150);
+                      s.words(420, 690, "10");
+                      s.words(420, 990, "0");
+                  },
+                  {{420, 400, 1704, 1020}},
+                  {{400, 380, 1724, 1040}}},
+                 {"pale slices, and a legend far beside them",
+                  [](Sheet &s) {
+                      for (int y = -250; y < 250; ++y) {
+                          const int half = int(std::sqrt(250 * 250 - y * y));
+                          s.fill({800 - half, 700 + y, 800, 701 + y}, 120);
+                          s.fill({800, 700 + y, 800 + half, 701 + y}, 215);
+                      }
+                      s.fill({1200, 650, 1224, 674}, 120);
+                      s.fill({1200, 700, 1224, 724}, 215);
+                      s.words(1240, 650, "Ferry");
+                      s.words(1240, 700, "Coach");
+                  },
+                  {{550, 450, 1340, 950}},
+                  {{530, 430, 1360, 970}}},
+                 {"the same beside a list",
+                  [](Sheet &s) {
+                      for (int y = -250; y < 250; ++y) {
+                          const int half = int(std::sqrt(250 * 250 - y * y));
+                          s.fill({800 - half, 700 + y, 800, 701 + y}, 120);
+                          s.fill({800, 700 + y, 800 + half, 701 + y}, 215);
+                      }
+                      for (const int y : {650, 700}) {
+                          s.fill({1200, y, 1224, y + 24}, 20);
+                          s.words(1240, y, "Ferry");
+                      }
+                  },
+                  {{550, 450, 1050, 950}},
+                  {{530, 430, 1070, 970}}}};
     for (const auto &c : cases) {
         CAPTURE(c.what);
         Sheet sheet;

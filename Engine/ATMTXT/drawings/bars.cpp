@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ATMTXT/drawings/labels.h"
 #include "rects.h"
 
 namespace atm {
@@ -10,6 +11,8 @@ namespace atm {
 namespace {
 
 constexpr int THINNEST_SHARE = 12; // of an inch
+constexpr int MOST_HEIGHTS = 3;    // of usual letters
+constexpr int LEAST_DOUBT = 16;    // of LETTER::doubt: bold words are read more surely
 
 // No letter is that thick and black all over.
 bool is_solid(const CImage &page, CImage &bits, const RECT &box)
@@ -42,6 +45,29 @@ bool has_odd_shape(const LETTER &letter, int resolution)
     return letter.width > 2 * letter.height || isLarge;
 }
 
+// A label that touches a grid line or a curve has the box of both. No letter is that slim.
+bool reaches_into_drawing(const LETTER &letter, int usualHeight)
+{
+    constexpr int SLIMMEST = 4;
+    return letter.height > SLIMMEST * letter.width && letter.height > MOST_HEIGHTS * usualHeight;
+}
+
+// Whether each letter stands in a line that was read well.
+std::vector<bool> in_read_lines(const Page &page)
+{
+    std::vector<bool> all(size_t(page.letterCount));
+    for (const Line &line : page.lines) {
+        if (line.empty())
+            continue;
+        const LETTER *const first = page.letters + line.firstLetter, *const end = page.letters + line.lastLetter + 1;
+        const auto unsure =
+            std::count_if(first, end, [](const LETTER &l) { return (l.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT; });
+        if (2 * unsure < end - first)
+            std::fill_n(all.begin() + line.firstLetter, end - first, true);
+    }
+    return all;
+}
+
 struct Bar {
     int foot, length, thickness;
 };
@@ -53,13 +79,20 @@ Bar standing(const RECT &r) { return {r.bottom, Height(r), Width(r)}; }
 
 std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
 {
-    constexpr int LEAST_DOUBT = 16; // bold words are read more surely
     std::vector<LETTER> letters(page.letters, page.letters + page.letterCount);
+    const int usualHeight = usual_height(page);
+    const std::vector<bool> isInWords = in_read_lines(page); // a large initial is
     const BitmapLock lock(&bits);
     for (LETTER &letter : letters) {
-        if (lock && (letter.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT &&
-            THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution &&
-            (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter))))
+        const bool isUnsure = (letter.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT,
+                   isThick = THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution;
+        if (reaches_into_drawing(letter, usualHeight)) {
+            letter.top = uint16_t(std::max(letter.top + letter.baseline - usualHeight, 0));
+            letter.height = uint16_t(usualHeight);
+        }
+        if ((isUnsure && letter.height > MOST_HEIGHTS * usualHeight && !isInWords[size_t(&letter - letters.data())]) ||
+            (lock && isUnsure && isThick &&
+             (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter)))))
             letter.width = letter.height = 0;
     }
     return letters;

@@ -9,7 +9,10 @@
 #include "ATMTXT/drawings/bars.h"
 #include "ATMTXT/drawings/drawn_pictures.h"
 #include "ATMTXT/drawings/labels.h"
+#include "ATMTXT/drawings/names.h"
+#include "ATMTXT/drawings/networks.h"
 #include "ATMTXT/drawings/table_ink.h"
+#include "ATMTXT/drawings/tones.h"
 #include "imgapi.h"
 #include "rects.h"
 
@@ -129,34 +132,6 @@ void join_neighbours(std::vector<RECT> &drawings, const Page &page)
     }
 }
 
-// Words on a shade of their own, between which arrows and lines lead: a diagram.
-void join_boxes(std::vector<RECT> &drawings, const std::vector<RECT> &parts, const Page &page)
-{
-    constexpr int NEAR_SHARE = 12, LARGEST = 3, FEWEST = 2; // of an inch; inches
-    for (const RECT &start : std::vector<RECT>(drawings)) {
-        RECT all = start;
-        std::vector<const Shade *> boxes;
-        for (bool grows = true; grows;) {
-            const RECT before = all, reach = Widened(all, page.resolution / NEAR_SHARE);
-            for (const Shade &shade : page.shades) {
-                if (Overlap(reach, shade.rect) && Width(shade.rect) < LARGEST * page.resolution &&
-                    std::find(boxes.begin(), boxes.end(), &shade) == boxes.end()) {
-                    boxes.push_back(&shade);
-                    all = Hull(all, shade.rect);
-                }
-            }
-            for (const std::vector<RECT> &more : {drawings, parts}) {
-                for (const RECT &part : more)
-                    all = Overlap(reach, part) ? Hull(all, part) : all;
-            }
-            grows = !SameRect(all, before);
-        }
-        if (boxes.size() >= FEWEST && !SameRect(all, start) &&
-            replace(drawings, with_labels(all, Words::IN_BOXES, page)))
-            return join_boxes(drawings, parts, page);
-    }
-}
-
 // Shadows of folds and covers, at the edge of a scan.
 bool is_shadow(const RECT &rect, const Page &page)
 {
@@ -203,19 +178,21 @@ public:
     {
         for (const RECT &rule : page.rules)
             cells_.mark(Widened(rule, aroundLetters_), Ink::RULE);
-        for (const Shade &shade : page.shades)
-            take_out(shade.rect);
         for (int i = 0; i < page.letterCount; ++i) {
             if (const RECT box = box_of(page.letters[i]); !Empty(box))
                 take_out(box);
         }
+        add_tones(cells_, pictures_, page.shades, inch_);
+        networks_ = find_networks(cells_, pictures_, page);
+        for (const Shade &shade : page.shades)
+            take_out(shade.rect);
     }
 
     std::vector<RECT> find()
     {
         constexpr int NEAR_SHARE = 8; // of an inch
         std::vector<Stroke> drawn = take_pictures();
-        const std::vector<RECT> inCells = take_tables();
+        const std::vector<RECT> inCells = take_tables(drawn);
         const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
         drawn.insert(drawn.end(), strokes.begin(), strokes.end());
         std::vector<RECT> drawings;
@@ -227,7 +204,9 @@ public:
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
             if (is_list(rect))
                 return false;
-            const bool isSeen = is_picture_of_layout(rect, page_) && !has_names_around(rect, named(rect));
+            const NamedChart chart = named(rect);
+            const bool isSeen =
+                is_picture_of_layout(rect, page_) && !chart.hasLegend && !has_names_around(rect, chart.rect);
             if (!Empty(rect) && !isSeen && !is_shadow(place, page_))
                 add(drawings, rect);
             return !Empty(rect);
@@ -238,35 +217,25 @@ public:
             for (const Stroke &part : drawing.parts) // text stands between them
                 take({part.rect, part.free, part.free <= part.rules});
         }
+        for (const RECT &network : networks_)
+            replace(drawings, with_labels(network, Words::IN_BOXES, page_));
         join_neighbours(drawings, page_);
-        join_boxes(drawings, lines_between(strokes), page_);
         std::vector<RECT> whole = inCells;
         for (const RECT &drawing : drawings)
-            add(whole, Intersect(Widened(named(drawing), aroundLetters_), bounds_));
+            add(whole, Intersect(Widened(named(drawing).rect, aroundLetters_), bounds_));
         return whole;
     }
 
 private:
-    // Arrows, and what leads from box to box.
-    std::vector<RECT> lines_between(const std::vector<Stroke> &strokes) const
-    {
-        constexpr int SHORTEST_SHARE = 10, LONGEST = 2; // of an inch; inches
-        std::vector<RECT> lines;
-        for (const Stroke &stroke : strokes) {
-            const int length = std::max(Width(stroke.rect), Height(stroke.rect));
-            if (SHORTEST_SHARE * length > inch_ && length < LONGEST * inch_)
-                lines.push_back(cells_.on_page(stroke.rect));
-        }
-        return lines;
-    }
-
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
 
-    RECT named(const RECT &drawing) const
+    NamedChart named(const RECT &drawing) const
     {
         const bool isChart =
-            std::min(Width(drawing), Height(drawing)) > page_.resolution && pictures_.is_drawn(drawing);
-        return isChart ? with_names(drawing, page_) : drawing;
+            4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution && pictures_.is_drawn(drawing);
+        const NamedChart named = isChart ? with_names(drawing, pictures_, page_) : NamedChart{drawing};
+        const bool reachesIntoText = isChart && Empty(with_labels(named.rect, Words::IN_BOXES, page_));
+        return reachesIntoText ? NamedChart{drawing} : named;
     }
 
     // Photographs with words beside them.
@@ -296,16 +265,18 @@ private:
         return drawn;
     }
 
-    // Answers what stands in their cells.
-    std::vector<RECT> take_tables()
+    // Answers what stands in their cells. Those that are a chart or a plan become parts of drawings.
+    std::vector<RECT> take_tables(std::vector<Stroke> &drawn)
     {
         std::vector<RECT> all;
         for (const Zone &zone : page_.zones) {
             if (!zone.table())
                 continue;
             const TableInk ink = ink_of_table(zone, page_, cells_, inch_);
-            if (ink.isDrawing)
+            if (ink.isDrawing) {
+                drawn.push_back({cells_.of_page(zone.rect), inch_, 0});
                 continue;
+            }
             take_out(zone.rect);
             all.insert(all.end(), ink.inCells.begin(), ink.inCells.end());
         }
@@ -315,7 +286,7 @@ private:
     const Page &page_;
     Cells cells_;
     const DrawnPictures pictures_;
-    std::vector<RECT> photographs_;
+    std::vector<RECT> photographs_, networks_;
     const RECT bounds_;
     const int inch_; // cells
     const int aroundLetters_;
@@ -331,6 +302,11 @@ std::vector<RECT> find_drawings(CImage &image, const Page &page)
     std::vector<LETTER> letters = without_bars(image, *bits, page);
     Page words = page;
     words.letters = letters.data();
+    for (Line &line : words.lines) {
+        line.maxHeight = 0;
+        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i)
+            line.maxHeight = std::max<int>(line.maxHeight, letters[size_t(i)].height);
+    }
     return DrawingSearch(image, *bits, words).find();
 }
 

@@ -77,14 +77,95 @@ DrawnPictures::DrawnPictures(CImage &image, int resolution)
 bool DrawnPictures::is_drawn(const RECT &picture) const
 {
     constexpr int STEPS_PER_INCH = 100;
-    constexpr int LEAST_PAPER = 12, LEAST_COMMON = 80; // per cent
-    constexpr int LEAST_EVEN = 85;                     // per cent: in black and white, photographs are dots
+    constexpr int LEAST_PAPER = 12, LEAST_COMMON = 80, MUCH_PAPER = 20; // per cent
+    constexpr int LEAST_EVEN = 85; // per cent: in black and white, photographs are dots
     if (!pixels_)
         return false;
     const Shades shades(pixels_, Intersect(picture, all_), std::max(resolution_ / STEPS_PER_INCH, 1));
     if (pixels_.black_and_white())
         return shades.even() > LEAST_EVEN;
-    return shades.share(paper_) > LEAST_PAPER && shades.share_of_few() > LEAST_COMMON;
+    const int paper = shades.share(paper_);
+    return paper > MUCH_PAPER || (paper > LEAST_PAPER && shades.share_of_few() > LEAST_COMMON);
+}
+
+bool DrawnPictures::is_paper(int grey) const { return std::abs(grey / SHADE - paper_) <= 2 * NOISE; }
+
+bool DrawnPictures::is_toned(const RECT &place) const
+{
+    constexpr int EVEN = 24, PALEST = 24; // levels; what shows through the paper is paler
+    const RECT r = Intersect(place, all_);
+    if (!pixels_ || pixels_.black_and_white() || Empty(r))
+        return false;
+    int darkest = 255, lightest = 0;
+    for (const int y : {r.top, (r.top + r.bottom) / 2, r.bottom - 1}) {
+        for (const int x : {r.left, (r.left + r.right) / 2, r.right - 1}) {
+            const int grey = pixels_.grey(x, y);
+            darkest = std::min(darkest, grey);
+            lightest = std::max(lightest, grey);
+            if (grey > SHADE * paper_ - PALEST || lightest - darkest > EVEN)
+                return false;
+        }
+    }
+    return true;
+}
+
+// A scan may be a little askew.
+int DrawnPictures::end_of_line(int x, int y, int step) const
+{
+    const auto is_line = [&](int nextY) {
+        return nextY >= 0 && nextY < all_.bottom && !is_paper(pixels_.grey(x, nextY));
+    };
+    for (; x > 0 && x < all_.right; x += step) {
+        const int next = is_line(y) ? y : is_line(y - 1) ? y - 1 : is_line(y + 1) ? y + 1 : -1;
+        if (next < 0)
+            break;
+        y = next;
+    }
+    return x;
+}
+
+// Strokes of letters are shorter, and ruling lines between texts longer.
+RECT DrawnPictures::with_lines(const RECT &drawing) const
+{
+    constexpr int SHORTEST_SHARE = 8, THICKEST_SHARE = 30; // of an inch
+    if (!pixels_ || pixels_.black_and_white())
+        return drawing;
+    const RECT inner = Intersect(drawing, all_);
+    const int longest = std::max(resolution_, Width(inner) / 2), thickest = resolution_ / THICKEST_SHARE + 1;
+    RECT all = drawing;
+    const auto is_thin = [&](int x, int y) {
+        return y >= thickest && y + thickest < all_.bottom && is_paper(pixels_.grey(x, y - thickest)) &&
+               is_paper(pixels_.grey(x, y + thickest));
+    };
+    const auto length_from = [&](int x, int y, int step) {
+        if (const int beside = x + 2 * step; beside < 0 || beside >= all_.right || !is_thin(beside, y))
+            return 0;
+        const int length = std::abs(end_of_line(x, y, step) - x);
+        return SHORTEST_SHARE * length > resolution_ && length < longest ? length : 0;
+    };
+    for (int y = inner.top; y < inner.bottom; ++y) {
+        all.left = std::min(all.left, inner.left - length_from(inner.left, y, -1));
+        all.right = std::max(all.right, inner.right + length_from(inner.right - 1, y, 1));
+    }
+    return all;
+}
+
+std::optional<uint32_t> DrawnPictures::mark_before(const RECT &letter) const
+{
+    const int height = Height(letter), y = (letter.top + letter.bottom) / 2;
+    if (!pixels_ || pixels_.black_and_white() || y < 0 || y >= all_.bottom)
+        return std::nullopt;
+    int width = 0;
+    for (int x = std::min(letter.left - 2, all_.right - 1); x >= std::max(letter.left - 3 * height, 0); --x) {
+        if (!is_paper(pixels_.grey(x, y))) {
+            ++width;
+        } else if (2 * width > height) {
+            return pixels_.color(x + width / 2, y);
+        } else {
+            width = 0;
+        }
+    }
+    return std::nullopt;
 }
 
 // Strokes of letters are thinner.
@@ -96,7 +177,7 @@ bool DrawnPictures::goes_on(const RECT &strip) const
     int run = 0;
     for (int i = 0; i < length && run < least; ++i) {
         const int grey = across ? pixels_.grey(strip.left + i, strip.top) : pixels_.grey(strip.left, strip.top + i);
-        run = std::abs(grey / SHADE - paper_) > 2 * NOISE ? run + 1 : 0;
+        run = is_paper(grey) ? 0 : run + 1;
     }
     return run >= least;
 }

@@ -1,6 +1,8 @@
 // Charts, plans and maps among the pictures of a page: few shades with paper between them, where photographs have many and none.
 #pragma once
 
+#include <optional>
+
 #include "ATMTXT/pixels.h"
 
 namespace atm {
@@ -11,12 +13,23 @@ public:
 
     bool is_drawn(const RECT &picture) const;
 
+    // Whether a small place has one shade, and that is not the paper's.
+    bool is_toned(const RECT &place) const;
+
     // The rectangle, and the areas in other shades than the paper that go on at its sides: slices and bars that are too pale to be
     // seen in black and white.
     RECT with_pale_parts(RECT drawing) const;
 
+    // With the lines of its net that go on at its left and right.
+    RECT with_lines(const RECT &drawing) const;
+
+    // The colour of a mark before a word, as legends have them: 0xRRGGBB.
+    std::optional<uint32_t> mark_before(const RECT &letter) const;
+
 private:
     bool goes_on(const RECT &strip) const;
+    bool is_paper(int grey) const;
+    int end_of_line(int x, int y, int step) const;
 
     const Pixels pixels_;
     const RECT all_;

@@ -44,16 +44,33 @@ Cells::Cells(CImage &page, CImage &bits)
       ink_(size_t(width_) * size_t(height_))
 {
     const BitmapLock lock(&bits);
-    std::vector<uint8_t> row(size_t(width_), 0); // the pixels of CELL lines, one upon the other
+    std::vector<uint8_t> row(size_t(width_), 0);      // the pixels of CELL lines: black in one of them,
+    std::vector<uint8_t> black(size_t(width_), 0xFF); // or in all
     for (int y = 0; lock && y < bits.Height(); ++y) {
         const uint8_t *const line = bits.GetLineAddress(y);
-        for (size_t x = 0; x < row.size(); ++x)
+        for (size_t x = 0; x < row.size(); ++x) {
             row[x] |= line[x];
+            black[x] &= line[x];
+        }
         if (y % CELL < CELL - 1 && y + 1 < bits.Height())
             continue;
         Ink *const cells = &ink_[size_t(y / CELL) * row.size()];
-        for (size_t x = 0; x < row.size(); ++x)
-            cells[x] = std::exchange(row[x], 0) ? Ink::FREE : Ink::NONE;
+        for (size_t x = 0; x < row.size(); ++x) {
+            const bool isBlack = std::exchange(black[x], 0xFF) == 0xFF;
+            const bool hasInk = std::exchange(row[x], 0) != 0;
+            cells[x] = isBlack ? Ink::SOLID : hasInk ? Ink::FREE : Ink::NONE;
+        }
+    }
+    // A thick line is solid in single rows of cells only.
+    for (int y = 0; y < height_; ++y) {
+        for (int x = 0; x < width_; ++x) {
+            const auto is_solid = [&](int u, int v) {
+                return u >= 0 && v >= 0 && u < width_ && v < height_ && at(u, v) == Ink::SOLID;
+            };
+            if (at(x, y) == Ink::SOLID &&
+                !((is_solid(x - 1, y) || is_solid(x + 1, y)) && (is_solid(x, y - 1) || is_solid(x, y + 1))))
+                at(x, y) = Ink::FREE;
+        }
     }
 }
 
@@ -62,7 +79,8 @@ void Cells::mark(const RECT &place, Ink ink)
     const RECT cells = of_page(place);
     for (int y = cells.top; y < cells.bottom; ++y) {
         for (int x = cells.left; x < cells.right; ++x)
-            at(x, y) = at(x, y) == Ink::NONE ? Ink::NONE : ink;
+            if (Ink &cell = at(x, y); cell != Ink::NONE && !(cell == Ink::SOLID && ink == Ink::RULE))
+                cell = ink;
     }
 }
 

@@ -7,7 +7,8 @@
 
 namespace atm {
 
-enum class Ink : uint8_t { NONE, RULE, FREE };
+// Bars of charts are as straight as ruling lines, but thick and solid: no rule takes them.
+enum class Ink : uint8_t { NONE, RULE, FREE, SOLID };
 
 class Cells {
 public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "chr.h"
 #include "medians.h"
 #include "rects.h"
 
@@ -24,7 +25,8 @@ bool is_in_text(const Line &line, const Page &page)
     return lines >= FEWEST_LINES && letters >= lines * FEWEST_LETTERS;
 }
 
-// Labels are short, and stand apart when there are several in a line.
+} // namespace
+
 bool is_text(const Line &line, const Page &page)
 {
     constexpr int LONGEST_LABEL = 25; // letters
@@ -38,6 +40,8 @@ bool is_text(const Line &line, const Page &page)
     }
     return is_in_text(line, page);
 }
+
+namespace {
 
 struct Labels {
     RECT rect{};
@@ -67,6 +71,62 @@ bool holds_bar(const Line &line, const Page &page)
                                                 [](const LETTER &letter) { return letter.width == 0; });
 }
 
+// A headline on a photograph is text. Bars, frames and streets may be read as large letters, too, but never surely.
+bool is_headline(const Line &line, int usualHeight, const Page &page)
+{
+    constexpr int FEWEST = 5, SURE = 16; // letters; of LETTER::doubt
+    return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
+                         [=](const LETTER &letter) {
+                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight &&
+                                    (letter.doubt & LETTER_DOUBT_MASK) < SURE;
+                         }) >= FEWEST;
+}
+
+Labels labels_on(const RECT &drawing, const Page &page)
+{
+    const int usualHeight = usual_height(page);
+    const int64_t largest = int64_t{4} * usualHeight * usualHeight; // letter: what is read from bars is larger
+    constexpr int SOME_SHARE = 3;                                   // of a line
+    Labels labels;
+    for (const Line &line : page.lines) {
+        RECT rect{}, onDrawing{};
+        int inside = 0;
+        int64_t area = 0, areaInside = 0;
+        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
+            const RECT box = box_of(page.letters[i]);
+            if (Empty(box))
+                continue;
+            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+            rect = Hull(rect, box);
+            area += std::min(Area(box), largest);
+            if (!Contains(drawing, {x, y, x, y}))
+                continue;
+            onDrawing = Hull(onDrawing, box);
+            areaInside += std::min(Area(box), largest);
+            ++inside;
+        }
+        const bool isBar = holds_bar(line, page) && Overlap(rect, drawing);
+        if (inside == 0 && !isBar)
+            continue;
+        const int letters = line.lastLetter - line.firstLetter + 1;
+        const bool apart = stands_apart(line, drawing, page);
+        if (!isBar && !apart && SOME_SHARE * inside <= letters &&
+            SOME_SHARE * Area(Intersect(rect, drawing)) <= Area(rect)) {
+            labels.cut |= is_text(line, page);
+            continue;
+        }
+        labels.rect = Hull(labels.rect, apart ? onDrawing : rect); // what else is in the line may be text beside it
+        labels.cut |= is_headline(line, usualHeight, page);
+        labels.letters += apart ? inside : letters;
+        labels.area += apart ? areaInside : area;
+        ++labels.lines;
+        labels.ofText += !isBar && is_text(line, page) ? apart ? inside : letters : 0;
+    }
+    return labels;
+}
+
+} // namespace
+
 int usual_height(const Page &page)
 {
     std::vector<int> heights;
@@ -76,59 +136,6 @@ int usual_height(const Page &page)
     }
     return median(std::move(heights));
 }
-
-// A headline on a photograph is text. Bars, frames and streets may be read as large letters, too, but never surely.
-bool is_headline(const Line &line, int usualHeight, const Page &page)
-{
-    constexpr int FEWEST = 5, SURE = 16; // letters; of LETTER::doubt
-    return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
-                         [=](const LETTER &letter) {
-                             return letter.height > 2 * usualHeight && (letter.doubt & LETTER_DOUBT_MASK) < SURE;
-                         }) >= FEWEST;
-}
-
-Labels labels_on(const RECT &drawing, const Page &page)
-{
-    const int usualHeight = usual_height(page);
-    constexpr int SOME_SHARE = 3; // of a line
-    Labels labels;
-    for (const Line &line : page.lines) {
-        RECT rect{}, onDrawing{};
-        int inside = 0;
-        int64_t area = 0;
-        for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
-            const RECT box = box_of(page.letters[i]);
-            if (Empty(box))
-                continue;
-            const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-            rect = Hull(rect, box);
-            area += Area(box);
-            if (!Contains(drawing, {x, y, x, y}))
-                continue;
-            onDrawing = Hull(onDrawing, box);
-            ++inside;
-        }
-        const bool isBar = holds_bar(line, page) && Overlap(rect, drawing);
-        if (inside == 0 && !isBar)
-            continue;
-        const int letters = line.lastLetter - line.firstLetter + 1;
-        const bool apart = !isBar && stands_apart(line, drawing, page);
-        if (!isBar && !apart && SOME_SHARE * inside <= letters &&
-            SOME_SHARE * Area(Intersect(rect, drawing)) <= Area(rect)) {
-            labels.cut |= is_text(line, page);
-            continue;
-        }
-        labels.rect = Hull(labels.rect, apart ? onDrawing : rect); // what else is in the line may be text beside it
-        labels.cut |= is_headline(line, usualHeight, page);
-        labels.letters += apart ? inside : letters;
-        labels.area += area;
-        ++labels.lines;
-        labels.ofText += !isBar && is_text(line, page) ? letters : 0;
-    }
-    return labels;
-}
-
-} // namespace
 
 RECT with_labels(RECT drawing, Words words, const Page &page)
 {
@@ -146,20 +153,6 @@ RECT with_labels(RECT drawing, Words words, const Page &page)
         2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
         return {};
     return Hull(drawing, labels.rect);
-}
-
-RECT with_names(const RECT &chart, const Page &page)
-{
-    constexpr int NEAR_SHARE = 9, ROUNDS = 2; // of an inch
-    RECT all = chart;
-    for (int round = 0; round < ROUNDS; ++round) {
-        const RECT reach = Widened(all, page.resolution / NEAR_SHARE);
-        for (const Line &line : page.lines) {
-            if (const RECT rect = page.box_of(line); Overlap(reach, rect) && !is_text(line, page))
-                all = Hull(all, rect);
-        }
-    }
-    return all;
 }
 
 } // namespace atm

@@ -1,4 +1,4 @@
-// The words that belong to a drawing: on it, and at the sides of a chart.
+// The words on a drawing.
 #pragma once
 
 #include "ATMTXT/page.h"
@@ -12,7 +12,9 @@ enum class Words { BETWEEN_RULES = 25, LABELS = 8, IN_BOXES = 4 };
 // pattern of the paper, or words that were not read.
 RECT with_labels(RECT drawing, Words words, const Page &page);
 
-// The chart with the numbers of its axes, the names of its parts, and titles beside these.
-RECT with_names(const RECT &chart, const Page &page);
+// Labels are short, and stand apart when there are several in a line.
+bool is_text(const Line &line, const Page &page);
+
+int usual_height(const Page &page); // of letters
 
 } // namespace atm

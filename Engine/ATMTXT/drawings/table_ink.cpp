@@ -4,6 +4,7 @@
 #include <span>
 
 #include "ATMTXT/drawings/bars.h"
+#include "chr.h"
 #include "rects.h"
 
 namespace atm {
@@ -25,6 +26,22 @@ bool has_few_words(const Zone &table, const Page &page)
         area += Overlap(box, table.rect) ? Area(box) : 0;
     }
     return MOST_SHARE * area < Area(table.rect);
+}
+
+// The net of a chart has its numbers around it. What lies in it may have been read as a few letters.
+bool is_net_of_chart(const std::span<const Cell> cells, const Page &page)
+{
+    constexpr int SURE = 16, FEWEST = 4; // of LETTER::doubt; letters for each cell
+    int letters = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
+        const LETTER &letter = page.letters[i];
+        const int x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
+        letters += ChrIsAlNum(letter.code) && (letter.doubt & LETTER_DOUBT_MASK) < SURE &&
+                   std::any_of(cells.begin(), cells.end(), [&](const Cell &cell) {
+                       return Contains(cell.rect, {x, y, x, y});
+                   });
+    }
+    return FEWEST * letters < int(cells.size());
 }
 
 // A curve that ends at a ruling line, as the doors of a plan do.
@@ -65,6 +82,7 @@ TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch
         else if (!isShade || 10 * Area(place) < 9 * Area(cell->rect))
             ink.inCells.push_back(place);
     }
+    ink.isDrawing |= !ink.inCells.empty() && is_net_of_chart(own, page);
     return ink;
 }
 

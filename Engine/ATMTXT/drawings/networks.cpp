@@ -1,0 +1,194 @@
+// What lines close in is filled, so that a frame with words is as solid as a shaded box, and a table is one such area. Lines are
+// thinner than a box: what is left of a diagram without its boxes leads from one to another.
+#include "ATMTXT/drawings/networks.h"
+
+#include <algorithm>
+#include <set>
+
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+enum : int { WHITE, INK, OPEN_WHITE, LINE, FIRST_BOX };
+
+struct Patch {
+    RECT rect{};
+    int cells = 0;
+};
+
+class Grid {
+public:
+    explicit Grid(const RECT &all) : all_(all), marks_(size_t(Area(all))) {}
+
+    const RECT &all() const { return all_; }
+    int &at(int x, int y) { return marks_[size_t(y) * size_t(all_.right) + size_t(x)]; }
+
+    template <class Use>
+    static void each_in(const RECT &area, Use use)
+    {
+        for (int y = area.top; y < area.bottom; ++y)
+            for (int x = area.left; x < area.right; ++x)
+                use(x, y);
+    }
+
+    template <class Use>
+    void each(Use use)
+    {
+        each_in(all_, use);
+    }
+    template <class Use>
+    void each_around(int x, int y, int reach, Use use)
+    {
+        each_in(Intersect({x - reach, y - reach, x + reach + 1, y + reach + 1}, all_), use);
+    }
+
+    // Gives another mark to all that hangs together; with the reach 0 only what lies edge to edge does. `meet` hears of the marks
+    // around.
+    template <class Meet>
+    Patch fill(int x, int y, int mark, int reach, Meet meet)
+    {
+        const int old = at(x, y);
+        std::vector<POINT> open{{x, y}};
+        at(x, y) = mark;
+        Patch patch;
+        while (!open.empty()) {
+            const POINT p = open.back();
+            open.pop_back();
+            patch.rect = Hull(patch.rect, {p.x, p.y, p.x + 1, p.y + 1});
+            ++patch.cells;
+            each_around(p.x, p.y, std::max(reach, 1), [&](int u, int v) {
+                if (at(u, v) == old && (reach > 0 || u == p.x || v == p.y)) {
+                    at(u, v) = mark;
+                    open.push_back({u, v});
+                } else {
+                    meet(at(u, v));
+                }
+            });
+        }
+        return patch;
+    }
+    Patch fill(int x, int y, int mark, int reach)
+    {
+        return fill(x, y, mark, reach, [](int) {});
+    }
+
+private:
+    RECT all_;
+    std::vector<int> marks_;
+};
+
+// The white between the boxes of a diagram may be closed in by its lines, too: it is large, and boxes jut into it.
+void fill_rooms(Grid &grid)
+{
+    constexpr int SMALL = 36; // cells, about an inch
+    grid.each([&](int x, int y) {
+        if (grid.at(x, y) != WHITE)
+            return;
+        const Patch room = grid.fill(x, y, OPEN_WHITE, 0);
+        const bool isSmall = std::max(Width(room.rect), Height(room.rect)) < SMALL;
+        const bool isRectangle = 10 * room.cells > 9 * Area(room.rect);
+        if (Contains(Widened(grid.all(), -1), room.rect) && (isSmall || isRectangle))
+            grid.fill(x, y, INK, 0);
+    });
+}
+
+// Marks the boxes with words by numbers, and all else that is left by LINE. Answers their places.
+std::vector<RECT> part(Grid &grid, const std::vector<POINT> &letters)
+{
+    constexpr int HALF_BOX = 2; // cells: half of what is too thick for a line
+    Grid cores(grid.all());
+    grid.each([&](int x, int y) {
+        bool isCore = grid.at(x, y) == INK;
+        if (isCore)
+            grid.each_around(x, y, HALF_BOX, [&](int u, int v) { isCore &= grid.at(u, v) == INK; });
+        cores.at(x, y) = isCore ? INK : WHITE;
+    });
+    std::vector<RECT> boxes;
+    for (const POINT &letter : letters) {
+        if (cores.at(letter.x, letter.y) == INK)
+            boxes.push_back(Widened(cores.fill(letter.x, letter.y, FIRST_BOX + int(boxes.size()), 1).rect, HALF_BOX));
+    }
+    grid.each([&](int x, int y) {
+        if (grid.at(x, y) != INK)
+            return;
+        int mark = LINE;
+        cores.each_around(x, y, HALF_BOX + 1, [&](int u, int v) { mark = std::max(mark, cores.at(u, v)); });
+        grid.at(x, y) = mark;
+    });
+    return boxes;
+}
+
+// Photographs are white, shaded boxes are filled.
+Grid grid_of(Cells &ink, const DrawnPictures &pictures, const Page &page)
+{
+    for (const Zone &zone : page.zones) {
+        if (zone.graphic() && !pictures.is_drawn(zone.rect))
+            ink.mark(zone.rect, Ink::NONE);
+    }
+    Grid grid(ink.all());
+    grid.each([&](int x, int y) { grid.at(x, y) = ink.at(x, y) == Ink::NONE ? WHITE : INK; });
+    for (const Shade &shade : page.shades)
+        Grid::each_in(ink.of_page(shade.rect), [&](int x, int y) { grid.at(x, y) = INK; });
+    return grid;
+}
+
+std::vector<POINT> letters_on(const Cells &ink, const Page &page)
+{
+    std::vector<POINT> letters;
+    for (int i = 0; i < page.letterCount; ++i) {
+        if (const RECT box = ink.of_page(box_of(page.letters[i])); !Empty(box))
+            letters.push_back({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+    }
+    return letters;
+}
+
+} // namespace
+
+std::vector<RECT> find_networks(Cells ink, const DrawnPictures &pictures, const Page &page)
+{
+    constexpr int GAP = 2;       // cells between the dashes of a line
+    constexpr size_t FEWEST = 3; // boxes
+    Grid grid = grid_of(ink, pictures, page);
+    fill_rooms(grid);
+    const std::vector<RECT> places = part(grid, letters_on(ink, page));
+    struct Network {
+        RECT rect{};
+        std::set<int> boxes{};
+    };
+    std::vector<Network> networks;
+    grid.each([&](int x, int y) {
+        if (grid.at(x, y) != LINE)
+            return;
+        Network network;
+        network.rect = grid.fill(x, y, OPEN_WHITE, GAP,
+                                 [&](int mark) {
+                                     if (mark >= FIRST_BOX)
+                                         network.boxes.insert(mark - FIRST_BOX);
+                                 })
+                           .rect;
+        if (network.boxes.size() < 2)
+            return;
+        for (const int box : network.boxes)
+            network.rect = Hull(network.rect, places[size_t(box)]);
+        std::erase_if(networks, [&](const Network &other) {
+            const bool meets = std::any_of(other.boxes.begin(), other.boxes.end(),
+                                           [&](int box) { return network.boxes.contains(box); });
+            if (meets) {
+                network.rect = Hull(network.rect, other.rect);
+                network.boxes.insert(other.boxes.begin(), other.boxes.end());
+            }
+            return meets;
+        });
+        networks.push_back(std::move(network));
+    });
+    std::vector<RECT> found;
+    for (const Network &network : networks) {
+        if (network.boxes.size() >= FEWEST)
+            found.push_back(ink.on_page(network.rect));
+    }
+    return found;
+}
+
+} // namespace atm

@@ -1,0 +1,62 @@
+#include "ATMTXT/drawings/tones.h"
+
+#include <algorithm>
+
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+template <class Use>
+void each(const RECT &area, Use use)
+{
+    for (int y = area.top; y < area.bottom; ++y) {
+        for (int x = area.left; x < area.right; ++x)
+            use(x, y);
+    }
+}
+
+// What shows through from the other side of the sheet stands alone.
+bool has_ink(Cells &cells, const RECT &area)
+{
+    bool found = false;
+    each(Intersect(area, cells.all()), [&](int x, int y) { found |= cells.at(x, y) != Ink::NONE; });
+    return found;
+}
+
+} // namespace
+
+void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Shade> &panels, int inch)
+{
+    constexpr int THINNEST_SHARE = 8, NEAR_SHARE = 8; // of an inch
+    constexpr int MOST_PAPER = 20;                    // of the page
+    const RECT all = cells.all();
+    Cells tones = cells;
+    each(all, [&](int x, int y) {
+        tones.at(x, y) = pictures.is_toned(cells.on_page({x, y, x + 1, y + 1})) ? Ink::FREE : Ink::NONE;
+    });
+    Cells left = tones;
+    std::vector<Stroke> strokes = take_strokes(left, all);
+    int64_t ofPaper = 0; // shadows and patterns reach the edge of the sheet
+    std::erase_if(strokes, [&](const Stroke &stroke) {
+        const bool isPaper = !Contains(Widened(all, -2), stroke.rect);
+        ofPaper += isPaper ? stroke.free : 0;
+        const RECT place = cells.on_page(stroke.rect);
+        const bool isPanel = std::any_of(panels.begin(), panels.end(), [&](const Shade &panel) {
+            return 3 * Area(Intersect(panel.rect, place)) > 2 * Area(place);
+        });
+        return isPaper || isPanel || !has_ink(cells, Widened(stroke.rect, inch / NEAR_SHARE)) ||
+               THINNEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) < inch;
+    });
+    if (MOST_PAPER * ofPaper > Area(all))
+        return;
+    for (const Stroke &stroke : strokes) {
+        each(stroke.rect, [&](int x, int y) {
+            if (tones.at(x, y) == Ink::FREE && cells.at(x, y) == Ink::NONE)
+                cells.at(x, y) = Ink::FREE;
+        });
+    }
+}
+
+} // namespace atm
