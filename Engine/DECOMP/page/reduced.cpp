@@ -77,6 +77,38 @@ bool AnyInk(const ReducedBitmap &bitmap, const RECT &rect)
     return false;
 }
 
+namespace {
+
+// f(place of the word's first pixel, ink of all rows) for words from left to right.
+template <class F>
+void each_inked_word(const ReducedBitmap &bitmap, const RECT &rect, F f)
+{
+    const RECT r = Intersect(rect, bitmap.rect());
+    each_word(r.left, r.right, [&](int at, uint64_t mask) {
+        uint64_t ink = 0;
+        for (int y = r.top; y < r.bottom; ++y)
+            ink |= load_word(bitmap.row(y) + at);
+        if (ink & mask)
+            f(8 * at, ink & mask);
+    });
+}
+
+} // namespace
+
+int FirstInk(const ReducedBitmap &bitmap, const RECT &rect)
+{
+    int first = rect.right;
+    each_inked_word(bitmap, rect, [&](int x, uint64_t ink) { first = std::min(first, x + std::countl_zero(ink)); });
+    return first;
+}
+
+int LastInk(const ReducedBitmap &bitmap, const RECT &rect)
+{
+    int end = rect.left;
+    each_inked_word(bitmap, rect, [&](int x, uint64_t ink) { end = x + 64 - std::countr_zero(ink); });
+    return end;
+}
+
 int CountInk(const ReducedBitmap &bitmap, const RECT &rect)
 {
     const RECT r = Intersect(rect, bitmap.rect());

@@ -13,6 +13,9 @@ ReducedBitmap ReducePage(const uint8_t *page, int bytesPerLine, int pageWidth, i
 
 bool AnyInk(const ReducedBitmap &, const RECT &);
 int CountInk(const ReducedBitmap &, const RECT &);
+// The first column of the rectangle that has ink, and the one behind the last. Without any, its right side and its left one.
+int FirstInk(const ReducedBitmap &, const RECT &);
+int LastInk(const ReducedBitmap &, const RECT &);
 void ClearRect(ReducedBitmap &, const RECT &);
 void FillRect(ReducedBitmap &, const RECT &);
 

@@ -121,10 +121,10 @@ private:
 
     RECT widened(RECT strip, const RECT &area) const
     {
-        while (strip.left > area.left && !AnyInk(c_.reduced, {strip.left - 1, strip.top, strip.left, strip.bottom}))
-            --strip.left;
-        while (strip.right < area.right && !AnyInk(c_.reduced, {strip.right, strip.top, strip.right + 1, strip.bottom}))
-            ++strip.right;
+        if (strip.left > area.left)
+            strip.left = LastInk(c_.reduced, {area.left, strip.top, strip.left, strip.bottom});
+        if (strip.right < area.right)
+            strip.right = FirstInk(c_.reduced, {strip.right, strip.top, area.right, strip.bottom});
         return strip;
     }
 
@@ -153,11 +153,7 @@ private:
             --r.bottom;
         if (r.top >= r.bottom)
             return {};
-        while (!AnyInk(c_.reduced, {r.left, r.top, r.left + 1, r.bottom}))
-            ++r.left;
-        while (!AnyInk(c_.reduced, {r.right - 1, r.top, r.right, r.bottom}))
-            --r.right;
-        return r;
+        return {FirstInk(c_.reduced, r), r.top, LastInk(c_.reduced, r), r.bottom};
     }
 
     // ---- columns ----
