@@ -226,6 +226,22 @@ private:
         return reach;
     }
 
+    // Whole lines first: the processor adds many of their bytes at once, and so few of them that 16 bits have room for the sum.
+    static constexpr int LINES_AT_ONCE = 256;
+    void add_lines(const CImage &page, int first, int end, int step, std::vector<int> &sums) const
+    {
+        std::vector<uint16_t> ofBytes(sums.size() * size_t(spot_ * step));
+        for (int y = first; y < end; ++y) {
+            const uint8_t *const line = page.GetLineAddress(y);
+            for (size_t i = 0; i < ofBytes.size(); ++i)
+                ofBytes[i] = uint16_t(ofBytes[i] + line[i]);
+        }
+        const uint16_t *pixel = ofBytes.data() + step / 2;
+        for (int &sum : sums)
+            for (int x = 0; x < spot_; ++x, pixel += step)
+                sum += *pixel;
+    }
+
     void read(CImage &page)
     {
         const int step = page.BitsPerPixel() / 8, across = columns_ * SPOTS;
@@ -233,12 +249,8 @@ private:
         std::array<int, 256> levels{};
         for (int row = 0; row < rows_ * SPOTS; ++row) {
             std::fill(sums.begin(), sums.end(), 0);
-            for (int y = row * spot_; y < (row + 1) * spot_; ++y) {
-                const uint8_t *pixel = page.GetLineAddress(y) + step / 2;
-                for (int &sum : sums)
-                    for (int x = 0; x < spot_; ++x, pixel += step)
-                        sum += *pixel;
-            }
+            for (int y = row * spot_; y < (row + 1) * spot_; y += LINES_AT_ONCE)
+                add_lines(page, y, std::min(y + LINES_AT_ONCE, (row + 1) * spot_), step, sums);
             for (int x = 0; x < across; ++x) {
                 const auto level = uint8_t(sums[size_t(x)] / (spot_ * spot_));
                 spots_[size_t(row * across + x)] = level;
