@@ -5,7 +5,13 @@
 #include "IMG/Kernels/nibbles.h"
 #include "qvkit/kernels.h"
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 namespace {
+
+constexpr uint64_t EACH_BYTE = 0x0101010101010101;
 
 using Eight = uint8_t __attribute__((vector_size(8)));
 
@@ -13,7 +19,7 @@ uint8_t sum_of_bytes(Eight bytes)
 {
     uint64_t word;
     std::memcpy(&word, &bytes, 8);
-    return uint8_t(word * 0x0101010101010101 >> 56);
+    return uint8_t(word * EACH_BYTE >> 56);
 }
 
 uint8_t cut_eight(const uint8_t *pixels, uint8_t threshold)
@@ -100,6 +106,17 @@ void ThresholdAreaPal(uint8_t *dst, int32_t dstStride, const uint8_t *src, int32
 
 void CutLineByThresholds(uint8_t *dst, const uint8_t *src, int32_t n, const uint8_t *thresholds)
 {
+#ifdef __SSE2__ // sixteen at once, whose bits the processor adds up itself
+    const __m128i none = _mm_setzero_si128(), bits = _mm_set1_epi64x(0x0102040810204080);
+    for (; n >= 16; n -= 16, src += 16, dst += 2, thresholds += 2) {
+        const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i *>(src));
+        const __m128i limits = _mm_set_epi64x(int64_t(thresholds[1] * EACH_BYTE), int64_t(thresholds[0] * EACH_BYTE));
+        const __m128i light = _mm_cmpeq_epi8(_mm_max_epu8(pixels, limits), pixels);
+        const __m128i sums = _mm_sad_epu8(_mm_andnot_si128(light, bits), none);
+        dst[0] = uint8_t(_mm_cvtsi128_si32(sums));
+        dst[1] = uint8_t(_mm_extract_epi16(sums, 4));
+    }
+#endif
     for (; n >= 8; n -= 8, src += 8)
         *dst++ = cut_eight(src, *thresholds++);
     if (n > 0) {
