@@ -298,6 +298,8 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         return nullptr;
     }
     const uint64_t sum = sum_of_pixels();
+    if (image.bin_ && image.bin_->binKey_ & (DOUBLED | ONE_AND_A_HALF) && !(image.bin_->binKey_ & RECOGNITION))
+        remember(*image.bin_); // a coarse page is read enlarged, and laid out as it is in between
     if (std::unique_ptr<CImage> again = made_before(sum, fits)) {
         const uint32_t how = again->binKey_;
         return keep(again.release(), how);
