@@ -8,6 +8,7 @@
 // Each has pixels and images of its own, or such that nobody changes, and a part beside never calls the host.
 #pragma once
 
+#include <atomic>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -59,13 +60,24 @@ inline void side_by_side(const std::function<void()> &beside, const std::functio
     other.finish();
 }
 
-// Lines that need nothing of each other, in bands with a thread each.
+// Items that need nothing of each other, each in the first of a few threads that is free.
+inline void each_beside(size_t count, const std::function<void(size_t item)> &work)
+{
+    std::atomic<size_t> next{0};
+    const auto go_on = [&] {
+        for (size_t item = next++; item < count; item = next++)
+            work(item);
+    };
+    if (count < 2)
+        return go_on();
+    side_by_side([&] { side_by_side(go_on, go_on); }, [&] { side_by_side(go_on, go_on); });
+}
+
+// Lines that need nothing of each other, in bands.
 inline void in_bands(int lines, const std::function<void(int first, int end)> &work)
 {
-    constexpr int FEWEST = 200; // a thread takes as long to begin as some dozen lines
+    constexpr int BANDS = 4, FEWEST = 200; // a thread takes as long to begin as some dozen lines
     if (lines < FEWEST)
         return work(0, lines);
-    const int quarter = lines / 4;
-    side_by_side([&] { side_by_side([&] { work(0, quarter); }, [&] { work(quarter, 2 * quarter); }); },
-                 [&] { side_by_side([&] { work(2 * quarter, 3 * quarter); }, [&] { work(3 * quarter, lines); }); });
+    each_beside(BANDS, [&](size_t i) { work(lines * int(i) / BANDS, lines * int(i + 1) / BANDS); });
 }

@@ -13,7 +13,9 @@
 #include <functional>
 #include <numeric>
 
+#include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
+#include "IMG/job_copy.h"
 #include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/light_titles.h"
@@ -337,7 +339,7 @@ struct Page {
 };
 
 // None when there is no white print on what is dark there.
-std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, const RECT &area)
+std::vector<DarkGround> find_print(const Page &page, CImage *source, const DarkCells &cells, const RECT &area)
 {
     const RECT reach = cells.in_pixels(Widened(area, 1));
     if (Width(reach) <= page.image->XRes() / 5 || Height(reach) <= page.image->YRes() / 15)
@@ -347,11 +349,11 @@ std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, con
         if (Width(ground.box) <= page.image->XRes() / 7 || Height(ground.box) <= page.image->YRes() / 15 ||
             ground.filled < LEAST_FILLED || double(ground.pixels) < LEAST_OF_BOX * double(Area(ground.box)))
             return true;
-        if (page.source && ground.read(page.source, page.image, page.enhancement)) {
+        if (source && ground.read(source, page.image, page.enhancement)) {
             if (has_white_print(ground, page.image->YRes()))
                 return false;
-            ground.read(page.source, page.image, page.enhancement, false);
-        } else if (!page.source) {
+            ground.read(source, page.image, page.enhancement, false);
+        } else if (!source) {
             ground.clear_dust(page.image->YRes());
         }
         return !has_white_print(ground, page.image->YRes());
@@ -420,7 +422,7 @@ void join_pieces(const Page &page, DarkCells &cells, const std::vector<DarkGroun
         };
         if (std::none_of(pieces.begin(), pieces.end(), isMissing))
             continue;
-        for (DarkGround &bar : find_print(page, cells, region.bounds)) {
+        for (DarkGround &bar : find_print(page, page.source, cells, region.bounds)) {
             const auto isPiece = [&](const DarkGround &ground) { return Contains(Widened(bar.box, EDGE), ground.box); };
             const auto isCut = [&](const DarkGround &ground) {
                 return Overlap(ground.box, bar.box) && !isPiece(ground);
@@ -433,27 +435,40 @@ void join_pieces(const Page &page, DarkCells &cells, const std::vector<DarkGroun
     }
 }
 
+// On the region as a whole, or on panels in it.
+std::vector<DarkGround> find_print(const Page &page, const DarkCells &cells, const DarkRegion &region)
+{
+    constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
+    const std::unique_ptr<CImage> same =
+        page.source ? same_pixels(*page.source) : nullptr; // a bitmap serves one thread
+    CImage *const source = same ? same.get() : page.source;
+    std::vector<DarkGround> found = find_print(page, source, cells, region.bounds);
+    if (!found.empty())
+        return found;
+    RECT rest = region.bounds; // a bar at the side may go on in one at the foot
+    for (const RECT &panel : rectangles_in(region, PANEL)) {
+        if (!lies_across(panel, rest))
+            continue;
+        rest = without(rest, panel);
+        std::vector<DarkGround> parts = find_print(page, source, cells, panel);
+        std::erase_if(parts, [&](const DarkGround &part) { return ends_within_text(part, page.image->YRes()); });
+        std::move(parts.begin(), parts.end(), std::back_inserter(found));
+    }
+    return found;
+}
+
 // Those that are known already are left out.
 std::vector<DarkGround> all_grounds(const Page &page, const std::vector<DarkGround> &known = {})
 {
-    constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
-    std::vector<DarkGround> grounds;
     DarkCells cells(page.pixels, page.image->YRes());
-    for (const DarkRegion &region : cells.regions()) {
-        if (Width(region.bounds) < 3 || is_known(known, cells, region))
-            continue;
-        std::vector<DarkGround> found = find_print(page, cells, region.bounds);
-        RECT rest = region.bounds; // a bar at the side may go on in one at the foot
-        for (const RECT &panel : found.empty() ? rectangles_in(region, PANEL) : std::vector<RECT>()) {
-            if (!lies_across(panel, rest))
-                continue;
-            rest = without(rest, panel);
-            std::vector<DarkGround> parts = find_print(page, cells, panel);
-            std::erase_if(parts, [&](const DarkGround &part) { return ends_within_text(part, page.image->YRes()); });
-            std::move(parts.begin(), parts.end(), std::back_inserter(found));
-        }
+    std::vector<DarkRegion> regions = cells.regions();
+    std::erase_if(regions,
+                  [&](const DarkRegion &region) { return Width(region.bounds) < 3 || is_known(known, cells, region); });
+    std::vector<std::vector<DarkGround>> inRegions(regions.size());
+    each_beside(regions.size(), [&](size_t i) { inRegions[i] = find_print(page, cells, regions[i]); });
+    std::vector<DarkGround> grounds;
+    for (std::vector<DarkGround> &found : inRegions)
         std::move(found.begin(), found.end(), std::back_inserter(grounds));
-    }
     join_pieces(page, cells, known, grounds);
     return grounds;
 }

@@ -10,6 +10,7 @@
 #include <array>
 #include <map>
 
+#include "Ground/side_by_side.h"
 #include "IMG/answers.h"
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/dark_cells.h"
@@ -65,6 +66,7 @@ std::vector<RECT> dark_areas(CImage *cut)
 
 class Cut {
 public:
+    Cut() = default;
     Cut(std::unique_ptr<CImage> page, const std::vector<RECT> &areas) : page_(std::move(page))
     {
         constexpr int DOT = 150; // a hundred-and-fiftieth of an inch; the highest letters are an inch
@@ -129,12 +131,12 @@ class LightLetters {
 public:
     LightLetters(CImage *grey, int white) : bands_(size_t(grey->Height() / BAND + 1)), resolution_(grey->YRes())
     {
-        std::vector<std::unique_ptr<CImage>> pages;
-        for (const int level : CUT_LEVELS)
-            pages.push_back(cut_at(grey, white * level / 100, IMG_RESENH_NO));
+        constexpr size_t COUNT = std::size(CUT_LEVELS);
+        std::array<std::unique_ptr<CImage>, COUNT> pages;
+        each_beside(COUNT, [&](size_t i) { pages[i] = cut_at(grey, white * CUT_LEVELS[i] / 100, IMG_RESENH_NO); });
         const std::vector<RECT> areas = dark_areas(pages[HIGHEST_CUTS - 1].get());
-        for (std::unique_ptr<CImage> &page : pages)
-            cuts_.emplace_back(std::move(page), areas);
+        cuts_.resize(COUNT);
+        each_beside(COUNT, [&](size_t i) { cuts_[i] = Cut(std::move(pages[i]), areas); });
         for (size_t i = cuts_.size() - 1; i > 0; --i)
             for (const RECT &shape : cuts_[i - 1].shapes())
                 if (const RECT *same = cuts_[i].find(shape); same && !is_known(shape, CUT_LEVELS[i - 1]))
@@ -345,11 +347,15 @@ ImagePointer greys_of_dots(CImage *source, const RECT &part)
 {
     ImagePointer greys(check(ImageNew()));
     check(greys->Create({Width(part), Height(part)}, source->Resolution(), 8));
-    const std::vector<uint8_t> ink = blur(LockedPixels(source), part, spread_of_dots(*source));
-    const LockedPixels to(greys.get());
-    for (int y = 0; y < to.height; ++y)
-        std::transform(ink.data() + size_t(y) * size_t(to.width), ink.data() + size_t(y + 1) * size_t(to.width),
-                       to.line(y), [](uint8_t share) { return uint8_t(255 - 255u * share / unsigned(LEVELS)); });
+    const LockedPixels from(source), to(greys.get());
+    in_bands(to.height, [&](int first, int end) {
+        const std::vector<uint8_t> ink =
+            blur(from, {part.left, part.top + first, part.right, part.top + end}, spread_of_dots(*source));
+        const uint8_t *share = ink.data();
+        for (int y = first; y < end; ++y, share += to.width)
+            std::transform(share, share + to.width, to.line(y),
+                           [](uint8_t ofInk) { return uint8_t(255 - 255u * ofInk / unsigned(LEVELS)); });
+    });
     return greys;
 }
 
