@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "Ground/side_by_side.h"
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/area.h"
 #include "IMG/image_calls.h"
+#include "IMG/job_copy.h"
 #include "IMG/recognition_image.h"
 #include "ImgProc/page_for_reading.h"
 #include "decomp.h"
@@ -98,32 +100,94 @@ std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, u
     return made;
 }
 
+class ZoneCuts {
+public:
+    ZoneCuts(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper)
+        : bin_(bin), source_(source), brightness_(brightness), enhancement_(enhancement), paper_(paper),
+          factor_((source.Width() / 2 + 2 * bin.Width()) / source.Width() * 0.5), parts_(size_t(bin.ZoneCount()))
+    {
+    }
+
+    // Those that lie over another one have to wait until that is on the page.
+    void cut_beside()
+    {
+        const auto cut_zone = [&](size_t i) {
+            const std::unique_ptr<CImage> source = same_pixels(source_); // a bitmap serves one thread
+            if (source && is_cut(i) && !lies_over_earlier(i))
+                parts_[i] = cut(i, *source);
+        };
+        each_beside(parts_.size(), cut_zone);
+    }
+
+    void put_on_page()
+    {
+        for (size_t i = 0; i < parts_.size(); ++i) {
+            if (!is_cut(i))
+                continue;
+            if (!parts_[i])
+                parts_[i] = cut(i, source_);
+            if (!parts_[i])
+                return;
+            // Odd sizes may come back one pixel larger than they went.
+            const RECT &zone = zone_of(i);
+            const RECT to = {zone.left, zone.top, std::min(zone.left + parts_[i]->Width(), bin_.Width()),
+                             std::min(zone.top + parts_[i]->Height(), bin_.Height())};
+            const RECT from = {0, 0, width_of(to), height_of(to)};
+            if (!bin_.CopyRect(&to, parts_[i].get(), &from, IMG_STRETCH_DELETE))
+                return;
+        }
+    }
+
+private:
+    const RECT &zone_of(size_t i) const { return bin_.Zone(int32_t(i)).rect; }
+    RECT on_source(size_t i) const
+    {
+        const RECT &zone = zone_of(i);
+        return {int32_t(zone.left / factor_), int32_t(zone.top / factor_), int32_t(zone.right / factor_),
+                int32_t(zone.bottom / factor_)};
+    }
+    bool is_cut(size_t i) const
+    {
+        const RECT rect = on_source(i);
+        return !is_picture(bin_.Zone(int32_t(i))) && width_of(rect) >= SMALLEST_ZONE &&
+               height_of(rect) >= SMALLEST_ZONE;
+    }
+    bool lies_over_earlier(size_t i) const
+    {
+        constexpr int LARGER = 2; // pixels that a part may come back with
+        for (size_t earlier = 0; earlier < i; ++earlier)
+            if (Overlap(Widened(zone_of(earlier), LARGER), zone_of(i)))
+                return true;
+        return false;
+    }
+
+    std::unique_ptr<CImage> cut(size_t i, CImage &source) const
+    {
+        const RECT rect = on_source(i);
+        std::unique_ptr<CImage> part =
+            has_white_print(bin_, zone_of(i))
+                ? binarize_white_print(source, rect, brightness_, enhancement_)
+                : binarize_rect(source, rect, IMG_CONV_AUTO, brightness_, 0, enhancement_, paper_);
+        if (part && is_blank(*part)) // the layout saw letters: white ones on a light tint, then
+            part = binarize_white_print(source, rect, brightness_, enhancement_);
+        return part;
+    }
+
+    CImage &bin_, &source_;
+    const uint16_t brightness_;
+    const int32_t enhancement_;
+    const Paper paper_;
+    const double factor_;
+    std::vector<std::unique_ptr<CImage>> parts_;
+};
+
 } // namespace
 
 void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper)
 {
-    const int32_t halves = (source.Width() / 2 + 2 * bin.Width()) / source.Width();
-    const double factor = halves * 0.5;
-    for (int32_t i = 0; i < bin.ZoneCount(); ++i) {
-        const RECT zone = bin.Zone(i).rect;
-        const RECT rect = {int32_t(zone.left / factor), int32_t(zone.top / factor), int32_t(zone.right / factor),
-                           int32_t(zone.bottom / factor)};
-        if (is_picture(bin.Zone(i)) || width_of(rect) < SMALLEST_ZONE || height_of(rect) < SMALLEST_ZONE)
-            continue;
-        std::unique_ptr<CImage> part =
-            has_white_print(bin, zone) ? binarize_white_print(source, rect, brightness, enhancement)
-                                       : binarize_rect(source, rect, IMG_CONV_AUTO, brightness, 0, enhancement, paper);
-        if (part && is_blank(*part)) // the layout saw letters: white ones on a light tint, then
-            part = binarize_white_print(source, rect, brightness, enhancement);
-        if (!part)
-            return;
-        // Odd sizes may come back one pixel larger than they went.
-        const RECT to = {zone.left, zone.top, std::min(zone.left + part->Width(), bin.Width()),
-                         std::min(zone.top + part->Height(), bin.Height())};
-        const RECT from = {0, 0, width_of(to), height_of(to)};
-        if (!bin.CopyRect(&to, part.get(), &from, IMG_STRETCH_DELETE))
-            return;
-    }
+    ZoneCuts cuts(bin, source, brightness, enhancement, paper);
+    cuts.cut_beside();
+    cuts.put_on_page();
 }
 
 ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold,
