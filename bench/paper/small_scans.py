@@ -80,6 +80,12 @@ def squares(pdf):
 
 
 @look
+def dark_squares(pdf):
+    page, x, y = drawn(pdf)
+    return grey_levels(page * numpy.where((x % 0.157 < 0.01) | (y % 0.157 < 0.01), 0.68, 1))
+
+
+@look
 def waves(pdf):
     """The paper of certificates and cheques."""
     page, x, y = drawn(pdf)

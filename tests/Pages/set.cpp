@@ -18,6 +18,7 @@ const struct {
     int lines;
 } PAGES[] = {
     {"balance-sheet.tif", 0.985, 15},
+    {"balance-sheet-waves.png", 0.98, 13},
     {"bill-telephone.tif", 0.981, 25},
     {"black-column.tif", 0.981, 26},
     {"around-picture.tif", 0.996, 19},
@@ -73,6 +74,7 @@ const struct {
     {"old-paper.tif", 0.993, 63},
     {"on-photo-1-grey.png", 0.981, 9},
     {"panel-dark-grey.png", 0.982, 15},
+    {"payroll-dark-squares.png", 0.9, 5},
     {"payroll-faint.png", 0.975, 13},
     {"payroll.tif", 0.971, 13},
     {"poster-grey.png", 0.953, 13},

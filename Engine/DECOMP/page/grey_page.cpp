@@ -12,6 +12,7 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
+#include "joined_dots.h"
 
 namespace decomp {
 
@@ -62,21 +63,24 @@ private:
 };
 
 GreyPage::GreyPage(const Context &c)
-    : second_(std::make_unique<Made>(c.greys(), cut_again)),
-      rules_(std::make_unique<Made>(c.greys(), [size = c.image->Size(), resolution = c.image->Resolution()](
-                                                   CImage *source) { return PaleRules(size, resolution, source); }))
 {
+    if (c.image->GetBinmode() & BINMODE_PATTERN_LEFT_OUT) // both would have the squares of the paper again
+        return;
+    second_ = std::make_unique<Made>(c.greys(), cut_again);
+    rules_ = std::make_unique<Made>(c.greys(), [size = c.image->Size(), resolution = c.image->Resolution()](
+                                                   CImage *source) { return PaleRules(size, resolution, source); });
 }
 
 GreyPage::~GreyPage() = default;
 
 void GreyPage::look_ahead()
 {
-    second_->begin();
-    rules_->begin();
+    for (Made *made : {second_.get(), rules_.get()})
+        if (made)
+            made->begin();
 }
 
-std::unique_ptr<CImage> GreyPage::second_cut() { return second_->take(); }
-std::unique_ptr<CImage> GreyPage::pale_rules() { return rules_->take(); }
+std::unique_ptr<CImage> GreyPage::second_cut() { return second_ ? second_->take() : nullptr; }
+std::unique_ptr<CImage> GreyPage::pale_rules() { return rules_ ? rules_->take() : nullptr; }
 
 } // namespace decomp

@@ -22,7 +22,7 @@ public:
 
 private:
     class Made;
-    const std::unique_ptr<Made> second_, rules_;
+    std::unique_ptr<Made> second_, rules_; // null on patterned paper
 };
 
 } // namespace decomp

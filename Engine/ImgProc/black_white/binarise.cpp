@@ -32,7 +32,8 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
 
 struct Found {
     bool faintPrint; // most cells lack the contrast of ordinary print
-    std::vector<uint8_t> grounds, pattern;
+    std::vector<uint8_t> grounds;
+    PaperPattern pattern;
     std::vector<CutCell> palePage; // its cells, if it has pale print
 };
 
@@ -96,13 +97,13 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
     return isPrint;
 }
 
-bool clear_pattern(CImage *image, LineConversion conversion, std::vector<uint8_t> thresholds, CImage *out)
+bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, CImage *out)
 {
-    if (thresholds.empty())
+    if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
     conversion.palePrint = false;
-    convert_on_grounds(image, conversion, std::move(thresholds), clean.get());
+    convert_on_grounds(image, conversion, std::move(pattern.thresholds), clean.get());
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);

@@ -186,6 +186,16 @@ void find_tint(const uint16_t *histogram, int count, CellRating &cell)
         cell.tint = 0;
 }
 
+// A speck of dust is no print.
+int darkest_of(const uint16_t *histogram, uint32_t count)
+{
+    constexpr uint32_t PART = 64;
+    int level = 0;
+    for (uint32_t darker = histogram[0]; PART * darker <= count; darker += histogram[level])
+        ++level;
+    return level;
+}
+
 } // namespace
 
 CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
@@ -194,12 +204,14 @@ CellRating rate_cell(const uint16_t histogram[256], const RatingRules &rules)
     SplitHistogram split(histogram, 0, 255, cell.threshold);
     if (split.count() == 0)
         return cell;
+    cell.darkest = darkest_of(histogram, split.count());
     split.settle(uint32_t(100 - rules.brightness), uint32_t(rules.brightness));
     cell.threshold = split.split();
     const uint32_t contrast = split.contrast();
     cell.faint = contrast > FAINT_LIMIT && !split.two_faint_tints();
     cell.contrast = rules.faintPrint ? cell.faint : contrast > CONTRAST_LIMIT && !split.two_tints();
     cell.ink = int(split.low_mean());
+    cell.light = int(split.high_mean());
     cell.paper = int(cell.contrast ? split.high_mean() : split.mean());
     if (!cell.contrast) {
         if (contrast > CONTRAST_LIMIT) // print in one even shade looks the same here

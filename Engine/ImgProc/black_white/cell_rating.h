@@ -6,7 +6,9 @@
 struct CellRating {
     int threshold = 128;   // 1 to 255, or 0 for a cell that is all black
     int ink = 0;           // mean of the dark part
-    int paper = 255;       // mean of the light part, or of all when there is no contrast
+    int darkest = 0;       // hardly anything is darker
+    int light = 255;       // mean of the light part
+    int paper = 255;       // the same, or the mean of all when there is no contrast
     int pale = 0;          // a threshold for print paler than the rest; 0 where there is none
     int dark = 255;        // below it lies only black ink, where there is pale print
     int tint = 0;          // between print and white paper, what may be a darker ground; 0 where there is none

@@ -43,8 +43,8 @@ public:
     bool found_faint_print() const { return local_ && local_->is_faint(); }
     // Once finished: thresholds for another conversion of the page, whose grounds came out in patches. Mostly empty.
     std::vector<uint8_t> grounds() const { return local_ ? local_->better_thresholds() : std::vector<uint8_t>(); }
-    // The same for patterned paper.
-    std::vector<uint8_t> pattern() const { return local_ ? local_->thresholds_on_pattern() : std::vector<uint8_t>(); }
+    // Once finished: what is all over its paper.
+    PaperPattern pattern() const { return local_ ? local_->pattern() : PaperPattern(); }
     // Once finished: the cells of a page with pale print.
     std::vector<CutCell> pale_page() const { return local_ ? local_->cells_with_pale_print() : std::vector<CutCell>(); }
 

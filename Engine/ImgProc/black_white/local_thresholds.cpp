@@ -281,8 +281,10 @@ void LocalThresholds::smooth(const Row &above, Row &row, const Row &below) const
 
 void LocalThresholds::take_grounds(Row &row, int band) const
 {
-    const size_t first = size_t(band) * size_t(cells_);
-    for (size_t i = 0; i < row.size() && first + i < rules_.grounds.size(); ++i)
+    if (rules_.grounds.empty())
+        return;
+    const size_t last = rules_.grounds.size() - row.size(), first = std::min(last, size_t(band) * row.size());
+    for (size_t i = 0; i < row.size(); ++i)
         if (const int threshold = rules_.grounds[first + i])
             row[i].final = threshold;
 }
@@ -292,13 +294,13 @@ void LocalThresholds::produce()
 {
     const int y = produced_++;
     const int lineInBand = y % CELL_SIZE;
-    if (y == 0)
-        above_ = current_;
     if (lineInBand == 0) {
         for (const Cell &cell : current_)
             cut_.push_back({cell.rated, cell.final});
         take_grounds(current_, y / CELL_SIZE);
         take_grounds(below_, y / CELL_SIZE + 1);
+        if (y == 0)
+            above_ = current_;
         spread(above_, aboveLevels_);
         spread(current_, currentLevels_);
         spread(below_, belowLevels_);

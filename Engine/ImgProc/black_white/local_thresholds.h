@@ -49,10 +49,10 @@ public:
         return follow_ && rules_.grounds.empty() ? thresholds_on_grounds(cut_, cells_) : std::vector<uint8_t>();
     }
 
-    // Once finished: those of patterned paper, if the page lies on some.
-    std::vector<uint8_t> thresholds_on_pattern() const
+    // Once finished: that of its paper, if the page has one.
+    PaperPattern pattern() const
     {
-        return follow_ && rules_.grounds.empty() ? thresholds_below_pattern(cut_, cells_) : std::vector<uint8_t>();
+        return follow_ && rules_.grounds.empty() ? find_pattern(cut_, cells_) : PaperPattern();
     }
 
     // Once finished: all of them, line by line, if the page has pale print.

@@ -9,18 +9,20 @@
 
 namespace {
 
-constexpr double PALEST_PRINT = 0.7; // a pattern is paler; shares of the paper's level
-constexpr double SAME_SHADE = 0.04;  // as most of a pattern has
+// Shares of the paper's level.
+constexpr double PLAIN = 0.94;        // what is hardly darker is noise
+constexpr double DARK_PATTERN = 0.55; // print is darker
+constexpr double SAME_SHADE = 0.04;   // as most of a pattern has
 
-// Two even tints have no contrast of their own, and a threshold between them.
-bool has_two_levels(const CellRating &cell) { return cell.contrast || cell.pale; }
+// Of the darkest in a cell: a mean of all that is dark would mix strokes with the pattern around them.
+double darkness(const CellRating &cell) { return double(cell.darkest) / std::max(1, cell.light); }
 
 // A pattern goes on where there is no print: in the margins, and in wide gaps. Words in a pale colour, as programs have them,
 // stand among the others.
 class Places {
 public:
-    Places(const std::vector<CutCell> &cells, int columns)
-        : cells_(cells), columns_(columns), rows_(int(cells.size()) / columns)
+    Places(const std::vector<CutCell> &cells, int columns, double pattern)
+        : cells_(cells), columns_(columns), rows_(int(cells.size()) / columns), pattern_(pattern)
     {
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
@@ -30,11 +32,11 @@ public:
 
     bool leave_print() const
     {
-        constexpr int PART = 10; // of the pale cells
+        constexpr int PART = 10; // of the cells with the pattern
         int all = 0, apart = 0;
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
-                if (const CellRating &cell = at(x, y); has_two_levels(cell) && shade(cell) > PALE_PRINT) {
+                if (std::abs(at(x, y) - pattern_) < SAME_SHADE) {
                     ++all;
                     apart += is_apart(x, y);
                 }
@@ -42,8 +44,8 @@ public:
     }
 
 private:
-    const CellRating &at(int x, int y) const { return cells_[size_t(y) * size_t(columns_) + size_t(x)].rated; }
-    bool is_print(int x, int y) const { return has_two_levels(at(x, y)) && shade(at(x, y)) <= PALE_PRINT; }
+    double at(int x, int y) const { return darkness(cells_[size_t(y) * size_t(columns_) + size_t(x)].rated); }
+    bool is_print(int x, int y) const { return at(x, y) < pattern_ - 2 * SAME_SHADE; }
     bool is_apart(int x, int y) const
     {
         constexpr int NEAR = 3; // cells
@@ -58,25 +60,33 @@ private:
 
     const std::vector<CutCell> &cells_;
     const int columns_, rows_;
+    const double pattern_;
     RECT print_{};
 };
 
+// As dark as the pattern allows, since thin strokes are hardly darker; but under a very pale one no bolder than elsewhere.
+double cut_between(double print, double pattern)
+{
+    constexpr int NEAR = 12; // a twelfth of the way from the pattern to the print
+    return std::min(pattern - (pattern - print) / NEAR, (2 + print) / 3);
+}
+
 } // namespace
 
-std::vector<uint8_t> thresholds_below_pattern(const std::vector<CutCell> &cells, int columns)
+PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
 {
-    constexpr size_t FEWEST = 12, PART = 10;
+    constexpr size_t FEWEST = 12;
     std::vector<double> pale, dark;
     for (const CutCell &cell : cells)
-        if (has_two_levels(cell.rated))
-            (shade(cell.rated) > PALE_PRINT ? pale : dark).push_back(shade(cell.rated));
-    if (dark.size() < FEWEST || pale.size() < FEWEST || PART * pale.size() < cells.size() - dark.size())
+        if (const double one = darkness(cell.rated); one < PLAIN)
+            (one > DARK_PATTERN ? pale : dark).push_back(one);
+    const size_t plain = cells.size() - pale.size() - dark.size();
+    if (dark.size() < FEWEST || pale.size() < std::max(FEWEST, plain)) // wide lines leave some cells out
         return {};
-    const double pattern = median(pale), print = median(dark);
+    const double pattern = median(pale);
     const auto alike =
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; });
-    if (pattern < PALEST_PRINT || 2 * size_t(alike) < pale.size() || !Places(cells, columns).leave_print())
-        return {};                                        // pictures have cells of all shades
-    const double below = pattern - (pattern - print) / 4; // thin strokes are hardly darker
-    return thresholds_at(below, cells);
+    if (2 * size_t(alike) < pale.size() || !Places(cells, columns, pattern).leave_print())
+        return {}; // pictures have cells of all shades
+    return {thresholds_at(cut_between(median(dark), pattern), cells), 5 * size_t(alike) > 4 * pale.size()};
 }
