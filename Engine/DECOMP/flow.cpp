@@ -44,6 +44,7 @@ void FindColumns(Context &c)
         c.alleys.push_back(alley);
     KeepFigureRows(c);
     KeepTerms(c);
+    DropRowsOfCharts(c);
 }
 
 // Rules and box sides have done their work when the zones are made.

@@ -337,7 +337,9 @@ void DocumentReader::add_drawings()
                                 : isSeen && !part.rows.empty() && is_part(part.rect);
         });
         if (isSeen) {
-            std::erase_if(shades_, [&](const Panel &shade) { return Contains(drawing, shade.rect); });
+            std::erase_if(shades_, [&](const Panel &shade) { // some slices of a pie look like one
+                return 4 * Area(Intersect(shade.rect, drawing)) > 3 * Area(shade.rect);
+            });
             take_labels(*page_, drawing);
         }
         const bool isCrossed = std::any_of(page_->begin(), page_->end(), [&](const TextBlock &other) {

@@ -786,6 +786,26 @@ TEST_CASE("white print on a panel that ends with the page is read, the scanner's
     }
 }
 
+TEST_CASE("rows with the bars of a chart between their words are no list; ruling lines and a shaded head part none")
+{
+    const RECT chart = {200, 300, 2280, 900}, list = {200, 1500, 2280, 2100};
+    DrawnPage page(2480, 3508);
+    for (const RECT &area : {chart, list})
+        page.text({1300, area.top, area.right, area.bottom});
+    for (int i = 0; i < 4; ++i) {
+        page.fill({300 + 200 * i, 800 - 120 * i, 380 + 200 * i, 800});    // bars on their axis
+        page.fill({300 + 200 * i, list.top, 305 + 200 * i, list.bottom}); // ruling lines
+    }
+    page.fill({250, 800, 1100, 804});
+    page.fill({200, 1440, 2280, 1490});
+    PageContext c(page);
+    c.words = decomp::WordsOfPage(c);
+    c.readAcross = {chart, list};
+    DropRowsOfCharts(c);
+    REQUIRE(c.readAcross.size() == 1);
+    CHECK(c.readAcross[0].top == list.top);
+}
+
 TEST_CASE("the desk around a photographed sheet is neither a picture nor a table of what stands on the sheet")
 {
     DrawnPage page(2480, 3508);

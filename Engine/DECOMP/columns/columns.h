@@ -109,6 +109,9 @@ std::vector<Alley> AlleysBetweenTerms(const Context &); // with their explanatio
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.
 void KeepFigureRows(Context &);
 
+// ---- rows_of_charts.cpp ----
+void DropRowsOfCharts(Context &); // from Context::readAcross
+
 // ---- rows_of_questions.cpp ----
 // Where questions and their answers, each of several lines, begin on the same line again and again, with white above; from top
 // to bottom. They are the cells of a table, whatever else stands on the page. Empty for other columns.
