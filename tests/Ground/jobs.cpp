@@ -1,4 +1,6 @@
 // Long work under its watchdog.
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <doctest/doctest.h>
@@ -7,6 +9,7 @@
 #include <thread>
 
 #include "Ground/job_worker.h"
+#include "Ground/side_by_side.h"
 #include "Ground/thread_settings.h"
 #include "zovapi.h"
 
@@ -195,6 +198,26 @@ TEST_CASE("what a job shares out has its settings, and stops with it")
     wait_for_abandoned();
     CHECK(seen == 7);
     CHECK(stopped);
+}
+
+TEST_CASE("items are worked on side by side, each once, and a failure is told when all have ended")
+{
+    std::array<std::atomic<int>, 50> done{};
+    each_beside(done.size(), [&](size_t i) { ++done[i]; });
+    CHECK(std::all_of(done.begin(), done.end(), [](int times) { return times == 1; }));
+
+    std::atomic<int> lines{0};
+    in_bands(1001, [&](int first, int end) { lines += end - first; });
+    CHECK(lines == 1001);
+
+    std::atomic<bool> hasEnded{false};
+    CHECK_THROWS_AS(side_by_side([] { throw std::out_of_range("beside"); },
+                                 [&] {
+                                     std::this_thread::sleep_for(milliseconds(5));
+                                     hasEnded = true;
+                                 }),
+                    std::out_of_range);
+    CHECK(hasEnded);
 }
 
 TEST_CASE("progress reaches the callbacks of the waiting thread")
