@@ -1,9 +1,14 @@
 #include "IMF/png_filters.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <vector>
 
+#include "Ground/side_by_side.h"
+
 namespace {
+
+enum Filter : uint8_t { NONE, LEFT, ABOVE, BETWEEN, NEAREST };
 
 struct Around {
     int left, above, aboveLeft;
@@ -43,6 +48,7 @@ void add(uint8_t *__restrict line, const uint8_t *__restrict above, size_t count
         line[i] = uint8_t(line[i] + above[i]);
 }
 
+// The line above the first one is blank.
 template <size_t PIXEL>
 bool restore_lines(std::span<uint8_t> lines, size_t lineBytes)
 {
@@ -51,22 +57,20 @@ bool restore_lines(std::span<uint8_t> lines, size_t lineBytes)
     for (size_t at = 0; at < lines.size(); at += 1 + lineBytes) {
         uint8_t &filter = lines[at], *const line = &filter + 1;
         switch (filter) {
-        case 0: break;
-        case 1: restore<PIXEL, is_left>(line, above, lineBytes); break;
-        case 2: add(line, above, lineBytes); break;
-        case 3: restore<PIXEL, is_between>(line, above, lineBytes); break;
-        case 4: restore<PIXEL, is_nearest>(line, above, lineBytes); break;
+        case NONE: break;
+        case LEFT: restore<PIXEL, is_left>(line, above, lineBytes); break;
+        case ABOVE: add(line, above, lineBytes); break;
+        case BETWEEN: restore<PIXEL, is_between>(line, above, lineBytes); break;
+        case NEAREST: restore<PIXEL, is_nearest>(line, above, lineBytes); break;
         default: return false;
         }
-        filter = 0;
+        filter = NONE;
         above = line;
     }
     return true;
 }
 
-} // namespace
-
-bool take_off_filters(std::span<uint8_t> lines, size_t lineBytes, int bytesPerPixel)
+bool restore_lines(std::span<uint8_t> lines, size_t lineBytes, int bytesPerPixel)
 {
     switch (bytesPerPixel) {
     case 1: return restore_lines<1>(lines, lineBytes);
@@ -77,4 +81,27 @@ bool take_off_filters(std::span<uint8_t> lines, size_t lineBytes, int bytesPerPi
     case 8: return restore_lines<8>(lines, lineBytes);
     default: return false;
     }
+}
+
+} // namespace
+
+// Lines that need nothing of the one above begin a band of their own.
+bool take_off_filters(std::span<uint8_t> lines, size_t lineBytes, int bytesPerPixel)
+{
+    constexpr size_t FEWEST = 200; // a thread takes as long to begin as some dozen lines
+    const size_t step = 1 + lineBytes, height = lines.size() / step, bands = height < FEWEST ? 1 : 4;
+    std::vector<size_t> starts;
+    for (size_t band = 0; band < bands; ++band) {
+        size_t y = height * band / bands;
+        while (band > 0 && y < height && lines[y * step] > LEFT)
+            ++y;
+        starts.push_back(y * step);
+    }
+    starts.push_back(lines.size());
+    std::atomic<bool> areRestored{true};
+    each_beside(bands, [&](size_t band) {
+        if (!restore_lines(lines.subspan(starts[band], starts[band + 1] - starts[band]), lineBytes, bytesPerPixel))
+            areRestored = false;
+    });
+    return areRestored;
 }
