@@ -67,6 +67,11 @@ struct JobCopy {
 
     static bool own_pixels(CImage &image) { return image.unshareBitmap(); }
 
+    static std::atomic<uint64_t> *kept_sum(const CImage &image)
+    {
+        return image.borrowsBitmap() ? &image.shared_->sum : nullptr;
+    }
+
     static ZOVERR take_back(CImage &image, CImage &copy)
     {
         if (image.locks_ > 0 || (image.bin_ && image.bin_->locks_ > 0))
@@ -91,6 +96,7 @@ struct JobCopy {
 };
 
 bool own_pixels(CImage &image) { return JobCopy::own_pixels(image); }
+std::atomic<uint64_t> *kept_sum(const CImage &image) { return JobCopy::kept_sum(image); }
 
 ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, PageUse use,
                    std::function<ZOVERR(CImage &page)> work,

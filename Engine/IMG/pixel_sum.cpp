@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "IMG/grey.h"
+#include "IMG/shared_bitmap.h"
 
 namespace {
 
@@ -45,9 +46,7 @@ private:
     std::array<uint64_t, 4> sums_{};
 };
 
-} // namespace
-
-uint64_t pixel_sum(CImage &image)
+uint64_t sum_up(CImage &image)
 {
     const BitmapLock lock(&image);
     if (!lock)
@@ -68,4 +67,16 @@ uint64_t pixel_sum(CImage &image)
         }
     }
     return sum.result();
+}
+
+} // namespace
+
+uint64_t pixel_sum(CImage &image)
+{
+    std::atomic<uint64_t> *const kept = kept_sum(image);
+    if (!kept)
+        return sum_up(image);
+    if (!*kept)
+        *kept = sum_up(image);
+    return *kept;
 }

@@ -17,7 +17,6 @@
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
-#include "IMG/shared_bitmap.h"
 #include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/page_for_reading.h"
 #include "Platform/locks.h"
@@ -152,16 +151,7 @@ struct BinCache {
     const ThreadSettingsBlock &settings;
     mutable uint64_t ownSum = 0; // once it was asked for
 
-    // Pixels that a job shares with the page stay as they are, and are counted once.
-    uint64_t sum_of_pixels() const
-    {
-        if (!image.borrowsBitmap())
-            return ownSum ? ownSum : ownSum = pixel_sum(image);
-        std::atomic<uint64_t> &sum = image.shared_->sum;
-        if (!sum)
-            sum = pixel_sum(image);
-        return sum;
-    }
+    uint64_t sum_of_pixels() const { return ownSum ? ownSum : ownSum = pixel_sum(image); }
 
     bool locked() const { return image.bin_ && image.bin_->GetLockCounter() > 0; }
     bool holds(uint32_t key) const { return image.bin_ && (image.bin_->binKey_ & ~FOUND) == key; }

@@ -13,6 +13,9 @@
 // Before a job changes them. False when there is no memory.
 bool own_pixels(CImage &image);
 
+// Where the sum of such pixels is kept, 0 while nobody has asked; null for an image that has its pixels to itself.
+std::atomic<uint64_t> *kept_sum(const CImage &image);
+
 struct SharedBitmap {
     SharedBitmap(uint8_t *block, size_t size) : bits(block), bytes(size) {}
     ~SharedBitmap() { ZovMemFree(bits); }
@@ -21,5 +24,5 @@ struct SharedBitmap {
 
     uint8_t *bits; // null once an image has them to itself
     const size_t bytes;
-    std::atomic<uint64_t> sum{0}; // as pixel_sum() tells it, 0 while nobody has asked
+    std::atomic<uint64_t> sum{0};
 };
