@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <vector>
 
 namespace reading {
 
@@ -25,17 +26,21 @@ PrintShape measure_shape(const Bitmap &page, const Box &box)
     constexpr size_t COLUMNS = PrintShape::COLUMNS, ROWS = PrintShape::ROWS;
     const std::array columns = parts_of<COLUMNS>(box.left, box.width());
     const std::array rows = parts_of<ROWS>(box.top, box.height());
+    const auto end_of = [&](size_t column) { return std::max(columns[column] + 1, columns[column + 1]); };
     PrintShape shape{box, {}};
+    std::vector<int> before(size_t(box.width()) + 1); // black pixels of a line to the left of each
     for (size_t row = 0; row < ROWS; ++row) {
         const int top = rows[row], bottom = std::max(top + 1, rows[row + 1]);
-        for (size_t column = 0; column < COLUMNS; ++column) {
-            const int left = columns[column], right = std::max(left + 1, columns[column + 1]);
-            int black = 0;
-            for (int y = top; y < bottom; ++y)
-                for (int x = left; x < right; ++x)
-                    black += page.is_black(x, y);
-            shape.parts[row * COLUMNS + column] = uint8_t(255 * black / ((right - left) * (bottom - top)));
+        std::array<int, COLUMNS> black{};
+        for (int y = top; y < bottom; ++y) {
+            for (int x = box.left, sum = 0; x < box.right; ++x)
+                before[size_t(x - box.left) + 1] = sum += page.is_black(x, y);
+            for (size_t column = 0; column < COLUMNS; ++column)
+                black[column] += before[size_t(end_of(column) - box.left)] - before[size_t(columns[column] - box.left)];
         }
+        for (size_t column = 0; column < COLUMNS; ++column)
+            shape.parts[row * COLUMNS + column] =
+                uint8_t(255 * black[column] / ((end_of(column) - columns[column]) * (bottom - top)));
     }
     return shape;
 }
