@@ -28,6 +28,7 @@ void FindColumns(Context &c)
           AlleysBetweenEntries(c, c.contents), AlleysBetweenTerms(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
+    FindSideColumns(c);
     FindLists(c);
     for (const RECT &gutter : c.words.gutters())
         for (const RECT &part : WithoutTablesAcross(c, gutter))
@@ -124,6 +125,7 @@ constexpr Step FINISH[] = {
     STEP(MergeGraphicBlocks),
     STEP(TakePrintOnPictures),
     STEP(MarkGriddedBlocks),
+    STEP(CutOffHeadlines), // with which an article begins in several columns
     STEP(PutInReadingOrder),
     STEP(DivideBlocks), // columns inside a block, read in its place
     STEP(JoinRows),     // labels with their values

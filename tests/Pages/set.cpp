@@ -35,6 +35,7 @@ const struct {
     {"concert.tif", 0.985, 14},
     {"cover-3.tif", 0.98, 4},
     {"cover-7.tif", 0.985, 4},
+    {"cv-dates-beside.tif", 0.99, 25},
     {"cv-dates-right-1.tif", 0.98, 19},
     {"cv-dates-right.tif", 0.981, 23},
     {"cv-labels.tif", 0.984, 7},

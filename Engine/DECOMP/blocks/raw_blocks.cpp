@@ -249,7 +249,7 @@ void EndAtAlleys(Context &c)
 {
     constexpr int SMEARED = 6; // a sixth of an inch that blocks grew by
     const int reach = c.unit / SMEARED;
-    const std::vector<RECT> headlines = WhiteBelowHeadlines(c);
+    const std::vector<RECT> headlines = WhiteAroundHeadlines(c);
     for (int i = c.firstWorking; i < c.blockCount; ++i) {
         if (!c.blocks[i].active || !IsTextLike(c.blocks[i]))
             continue;

@@ -36,7 +36,7 @@ const Alley *AlleyAcross(const Context &, const RECT &);
 void KeepAlleysWhite(const Context &, ReducedBitmap &);
 
 // ---- headlines_over_alleys.cpp ----
-std::vector<RECT> WhiteBelowHeadlines(const Context &); // between lines over the upper ends of alleys and the columns below
+std::vector<RECT> WhiteAroundHeadlines(const Context &); // between lines over the upper ends of alleys and the columns
 
 // ---- alleys_around_tables.cpp ----
 std::vector<RECT> TablesAcross(const Context &, const RECT &alley);        // that stand across both columns beside it
@@ -60,6 +60,9 @@ std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int f
 // ---- alleys_in_line.cpp ----
 // Where quotations or pictures leave only a few lines of two columns between them.
 std::vector<Alley> AlleysInLine(const Context &);
+
+// ---- alleys_beside_labels.cpp ----
+void FindSideColumns(Context &); // alleys between rows of labels and a column beside them that is read for itself
 
 // ---- alleys_in_forms.cpp ----
 // Between columns of single lines far apart, where nothing else is known yet.

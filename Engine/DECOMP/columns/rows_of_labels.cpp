@@ -106,9 +106,13 @@ private:
         for (const Span &field : row.fields) {
             const RECT r = {field.left, row.rect.top, field.right, row.rect.bottom};
             if (field.right <= edge_ - height_ / 2) {
-                if (!Empty(sides.label) && field.left - sides.label.right < c_.xres)
-                    return {};   // columns of a table
-                sides.label = r; // what stands far before it is another text
+                const RECT gap = {sides.label.right, r.top, r.left, r.bottom};
+                if (Empty(sides.label) || Width(gap) >= c_.xres) // what stands far before it is another text
+                    sides.label = r;
+                else if (joined_by_dash(gap))
+                    sides.label = Hull(sides.label, r);
+                else
+                    return {}; // columns of a table
             } else if (field.left >= edge_ - reach_) {
                 sides.value = Hull(sides.value, r);
             } else {
@@ -118,6 +122,14 @@ private:
         if (!Empty(sides.value) && !Empty(sides.label) && sides.value.left > edge_ + reach_)
             return {};
         return sides;
+    }
+
+    // "May 2011 - June": a dash that stands alone counts as no word.
+    bool joined_by_dash(const RECT &gap) const
+    {
+        constexpr int WIDEST = 2; // heights of a row
+        constexpr int DASH = 4;   // a quarter of the gap
+        return Width(gap) < WIDEST * height_ && DASH * DotsIn(c_, gap) > Width(gap);
     }
 
     bool is_both(size_t r) const { return !Empty(sides_[r].label) && !Empty(sides_[r].value); }
@@ -230,11 +242,8 @@ bool are_lists(const Context &c, const RECT &area)
     return AreLists(WidthsOf(rows.columns(0, rows.count(), gaps)), c.words.height());
 }
 
-} // namespace
-
-std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
+void add_label_rows(const Context &c, const PageRows &rows, std::vector<RECT> &found)
 {
-    std::vector<RECT> found;
     for (const int edge : edges_of(c, rows)) {
         stop_point();
         const LabelRows labels(c, rows, edge);
@@ -245,6 +254,17 @@ std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
                 std::none_of(found.begin(), found.end(), [&](const RECT &r) { return Overlap(r, area); }))
                 found.push_back(area);
     }
+}
+
+} // namespace
+
+std::vector<RECT> FindLabelRows(const Context &c, const PageRows &rows)
+{
+    std::vector<RECT> found;
+    add_label_rows(c, rows, found);
+    for (const Alley &alley : c.alleys) // the lines of a column beside them are no labels
+        if (const RECT &r = alley.rect; alley.sideBar)
+            add_label_rows(c, c.words.rows_of(c.words.in({r.right, r.top, c.area.right, r.bottom})), found);
     return found;
 }
 

@@ -252,7 +252,7 @@ struct Smearing {
     int limit = 100; // blocks
     int margin = 0;  // how often the page was smeared
     bool dusty = false;
-    const std::vector<RECT> belowHeadlines = WhiteBelowHeadlines(c);
+    const std::vector<RECT> aroundHeadlines = WhiteAroundHeadlines(c);
 
     // One more round; true when there are still too many blocks, or blocks in each other's way.
     bool smear()
@@ -261,7 +261,7 @@ struct Smearing {
         clear_line_blocks(c, page, margin);
         page = DilateCross(page);
         KeepAlleysWhite(c, page);
-        for (const RECT &white : belowHeadlines) { // but for the edges of what stands there, as with alleys
+        for (const RECT &white : aroundHeadlines) { // but for the edges of what stands there, as with alleys
             const RECT r = ToReduced(c, white);
             const int middle = (r.top + r.bottom) / 2;
             ClearRect(page, {r.left, std::min(r.top + 1, middle), r.right, std::max(r.bottom - 1, middle + 1)});

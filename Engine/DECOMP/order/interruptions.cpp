@@ -179,8 +179,21 @@ private:
     bool is_headline(const RECT &text) const
     {
         const RECT *below = first_below(text, text);
-        return below && begins_with_text_at(text, below->top) && is_large(text) && !is_frame(text) &&
-               lines_of(text).size() == 1 && !has_rule({text.left, text.bottom, text.right, below->top});
+        return below && begins_with_text_at(text, below->top) && (is_large(text) || belongs_to(*below, text)) &&
+               !is_frame(text) && lines_of(text).size() == 1 &&
+               !has_rule({text.left, text.bottom, text.right, below->top});
+    }
+
+    // There is a blank line above it, and less white below it. Without long letters it may not look large.
+    bool belongs_to(const RECT &below, const RECT &line) const
+    {
+        constexpr int BLANK_LINE = 125; // hundredths of a letter's height
+        int above = 0;
+        for (const RECT &r : texts_)
+            if (r.bottom <= line.top + near_ / 2 && OverlapAcross(r, line))
+                above = std::max(above, int(r.bottom));
+        const int white = line.top - above;
+        return 100 * white > BLANK_LINE * c_.words.height() && white > ABOVE_HEADINGS * (below.top - line.bottom);
     }
 
     // Any of the columns below it may be the highest by a little.

@@ -302,19 +302,23 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
             top = std::min(top, int(r.top));
     if (top == INT32_MAX || Height(headline) > HIGHEST * fifth)
         return {};
-    const auto heads_text = [&](const RECT &r) { // its own white stands over it, too
-        return r.top > top && r.top < top + fifth && Height(r) <= fifth &&
-               std::any_of(texts.begin(), texts.end(), [&](const RECT &text) {
-                   return OverlapAcross(text, r) && text.top >= r.bottom - level && text.top < r.bottom + fifth;
-               });
+    const auto heads_text = [&](const RECT &r) {
+        return std::any_of(texts.begin(), texts.end(), [&](const RECT &text) {
+            return OverlapAcross(text, r) && text.top >= r.bottom - level && text.top < r.bottom + fifth;
+        });
     };
     RECT columns = headline;
     int beside = 0;
-    for (const RECT &r : texts)
-        if (const bool heading = heads_text(r); heading || std::abs(r.top - top) <= level) {
-            columns = Hull(columns, {r.left, headline.top, r.right, headline.bottom});
-            beside += r.left > headline.right - fifth && (heading || Height(r) > fifth); // else it is a headline, too
-        }
+    // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box.
+    const int give = Height(headline) <= fifth && top - headline.bottom < fifth ? fifth : 0;
+    for (const RECT &r : texts) {
+        const bool isLevel = std::abs(r.top - top) <= level, isLow = Height(r) <= fifth;
+        const bool hasWhite = r.top > top && r.top < top + give && (!isLow || heads_text(r));
+        if (!isLevel && !hasWhite)
+            continue;
+        columns = Hull(columns, {r.left, headline.top, r.right, headline.bottom});
+        beside += r.left > headline.right - fifth && (hasWhite || !isLow); // else it is a headline itself
+    }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
                          top - level};
     const auto is_close = [&](const RECT &r) { return !SameRect(r, headline) && Overlap(r, around); };
