@@ -694,20 +694,26 @@ TEST_CASE("columns are read to their ends behind a box that stands across them, 
 
 TEST_CASE("cards of a catalogue are read row by row, columns that have pictures at one height are not")
 {
+    enum Kind { PICTURES, FRAMES, LOW_FRAMES }; // the last ones are known by their lines alone
     struct Case {
         const char *what, *order;
-        bool framed;
-        int lastTop; // of the lower picture on the right and its text, against those on the left
+        Kind kind;
+        int rightTop; // of the lower picture on the right and its text, against those on the left
     };
-    for (const Case &example : {Case{"pictures with texts", "abcd", false, 0},
-                                {"frames", "abcd", true, 0},
-                                {"pictures at other heights", "acbd", false, -150}}) {
+    for (const Case &example : {Case{"pictures with texts", "abcd", PICTURES, 0},
+                                {"pictures at other heights", "acbd", PICTURES, -150},
+                                {"frames", "abcd", FRAMES, 0},
+                                {"low frames", "abcd", LOW_FRAMES, 0}}) {
         CAPTURE(example.what);
-        const int y = example.lastTop;
-        const std::vector<Placed> texts = {{'a', {200, 800, 1180, 1180}},
-                                           {'b', {1300, 800, 2280, 1130}},
-                                           {'c', {200, 1800, 1180, 2280}},
-                                           {'d', {1300, 1800 + y, 2280, 2180 + y}}};
+        const int height = example.kind == PICTURES ? 1000
+                           : example.kind == FRAMES ? 480
+                                                    : 240,
+                  lines = example.kind == LOW_FRAMES ? 180 : 380;
+        const int y = 800 + height, right = y + example.rightTop;
+        const std::vector<Placed> texts = {{'a', {200, 800, 1180, 800 + lines}},
+                                           {'b', {1300, 800, 2280, 930}},
+                                           {'c', {200, y, 1180, y + 130}},
+                                           {'d', {1300, right, 2280, right + lines}}};
         DrawnPage page(2480, 3508);
         for (const Placed &text : texts)
             page.text(text.rect);
@@ -715,11 +721,29 @@ TEST_CASE("cards of a catalogue are read row by row, columns that have pictures 
         c.words = WordsOfPage(c);
         std::vector<Placed> blocks = texts;
         for (const Placed &text : texts) {
-            const RECT &r = text.rect;
-            if (example.framed)
-                c.boxes.push_back({{r.left - 20, r.top - 20, r.right + 20, r.top + 500}});
-            else
+            const RECT &r = text.rect, frame = {r.left - 20, r.top - 20, r.right + 20, r.top + height - 50};
+            if (example.kind == PICTURES)
                 blocks.push_back({'p', {r.left, r.top - 530, r.right, r.top - 30}, PICTURE});
+            else if (example.kind == FRAMES)
+                c.boxes.push_back({frame});
+            else
+                for (const bool last : {false, true}) {
+                    const int x = last ? frame.right : frame.left, y = last ? frame.bottom : frame.top;
+                    c.horizontalRules.push_back({.x1 = frame.left,
+                                                 .y1 = y,
+                                                 .x2 = frame.right,
+                                                 .y2 = y,
+                                                 .x = frame.left,
+                                                 .y = y,
+                                                 .length = Width(frame)});
+                    c.verticalRules.push_back({.x1 = x,
+                                               .y1 = frame.top,
+                                               .x2 = x,
+                                               .y2 = frame.bottom,
+                                               .x = x,
+                                               .y = frame.top,
+                                               .length = Height(frame)});
+                }
         }
         for (const Block &b : as_blocks(blocks))
             c.blocks[c.blockCount++] = b;

@@ -53,7 +53,7 @@ const struct {
     {"invoice-garage.tif", 0.986, 26},
     {"invoice-grid.tif", 0.982, 23},
     {"journal-tables-grey.png", 0.995, 28},
-    {"kitchen-card.tif", 0.985, 30},
+    {"kitchen-card.tif", 0.993, 30},
     {"leaders.tif", 0.984, 15},
     {"leaflet.tif", 0.988, 10},
     {"ledger-grey.png", 0.992, 37},

@@ -5,6 +5,28 @@
 
 namespace decomp {
 
+namespace {
+
+// One alley from the top of the upper one to the end of the lower one, as wide as longer lines between them leave it. Empty where
+// one lies across.
+RECT joined(const Context &c, const RECT &upper, const RECT &lower)
+{
+    constexpr int LEAST_WHITE = 3; // a third of a letter's height
+    RECT all = {std::max(upper.left, lower.left), upper.top, std::min(upper.right, lower.right), lower.bottom};
+    const int right = all.right;
+    c.words.each_between(upper.bottom, lower.top, [&](const PageWord &word) {
+        const RECT &r = word.rect;
+        if (r.left < all.left && r.right > all.left)
+            all.left = r.right;
+        else if (r.left >= all.left && r.left < right)
+            all.right = std::min(all.right, r.left);
+        return LEAST_WHITE * Width(all) >= c.words.height();
+    });
+    return LEAST_WHITE * Width(all) >= c.words.height() ? all : RECT{};
+}
+
+} // namespace
+
 std::vector<Alley> AlleysBetweenTerms(const Context &c)
 {
     std::vector<Alley> alleys;
@@ -16,6 +38,15 @@ std::vector<Alley> AlleysBetweenTerms(const Context &c)
                 AddAlley(alleys,
                          {WhiteBetween(c, {Column(c.words.in(left.rect)), Column(c.words.in(right.rect)), {}, {}}),
                           c.words.height()});
+    std::sort(alleys.begin(), alleys.end(), [](const Alley &a, const Alley &b) { return a.rect.top < b.rect.top; });
+    for (size_t i = 0; i < alleys.size(); ++i)
+        for (size_t k = i + 1; k < alleys.size();)
+            if (const RECT all = joined(c, alleys[i].rect, alleys[k].rect); !Empty(all)) {
+                alleys[i].rect = all;
+                alleys.erase(alleys.begin() + ptrdiff_t(k));
+            } else {
+                ++k;
+            }
     return alleys;
 }
 

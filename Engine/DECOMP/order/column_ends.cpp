@@ -210,7 +210,8 @@ public:
         }
     }
 
-    // Two tables that begin and end level are read before a note that stands below the first one alone.
+    // Two tables that begin and end level are read before a note that stands below the first one alone, unless the white between
+    // them parts columns that go on there.
     void add_ends_of_pairs()
     {
         for (const Block &left : texts_)
@@ -223,7 +224,11 @@ public:
                 const bool hasOwn = std::any_of(texts_.begin(), texts_.end(), [&](const Block &text) {
                     return text.rect.top >= y - slack_ && across(text.rect, b) && !across(text.rect, a);
                 });
-                if (!hasOwn)
+                const bool goesOn = std::any_of(alleys_.begin(), alleys_.end(), [&](const Alley &alley) {
+                    return alley.rect.left >= a.right - slack_ && alley.rect.right <= b.left + slack_ &&
+                           alley.rect.top < y && alley.rect.bottom > y + short_;
+                });
+                if (!hasOwn && !goesOn)
                     separators_.push_back({a.left, y, b.right, y});
             }
     }

@@ -11,6 +11,30 @@ namespace {
 constexpr int FIFTH = 5; // of an inch
 constexpr int LEVEL = 4; // a quarter of that
 
+// The search for boxes leaves out those that are lower than an inch.
+std::vector<RECT> low_frames(const Context &c, int near)
+{
+    const auto has_side = [&](int x, const RECT &frame) {
+        return std::any_of(c.verticalRules.begin(), c.verticalRules.end(), [&](const RuleLine &side) {
+            return Near(side.x, x, near) && side.y < frame.top + near && side.y + side.length > frame.bottom - near;
+        });
+    };
+    std::vector<RECT> frames;
+    for (const RuleLine &top : c.horizontalRules) {
+        const RuleLine *bottom = nullptr;
+        for (const RuleLine &rule : c.horizontalRules)
+            if (rule.y > top.y + near && rule.y < top.y + c.yres && Near(rule.x, top.x, near) &&
+                Near(rule.length, top.length, near) && (!bottom || rule.y < bottom->y))
+                bottom = &rule;
+        if (!bottom)
+            continue;
+        if (const RECT frame = {top.x, top.y, top.x + top.length, bottom->y};
+            has_side(frame.left, frame) && has_side(frame.right, frame))
+            frames.push_back(frame);
+    }
+    return frames;
+}
+
 class Cards {
 public:
     Cards(const Context &c, const std::vector<Block> &blocks) : fifth_(c.unit / FIFTH), level_(fifth_ / LEVEL)
@@ -24,10 +48,13 @@ public:
         for (const RECT &text : texts_)
             if (std::any_of(pictures.begin(), pictures.end(), [&](const RECT &p) { return is_below(text, p); }))
                 captions_.push_back(text);
+        std::vector<RECT> frames = low_frames(c, level_);
         for (const RuleBox &box : c.boxes)
+            frames.push_back(box.rect);
+        for (const RECT &frame : frames)
             if (std::any_of(texts_.begin(), texts_.end(),
-                            [&](const RECT &r) { return Contains(Widened(box.rect, level_), r); }))
-                frames_.push_back(box.rect);
+                            [&](const RECT &r) { return Contains(Widened(frame, level_), r); }))
+                frames_.push_back(frame);
     }
 
     std::vector<RECT> ends() const
