@@ -99,6 +99,23 @@ void offices(Sheet &sheet, int width)
     sheet.rule({750, 600, 1554, 604});
 }
 
+// Who writes to whom: a dashed line below each box, and lines between these, with or without heads.
+void messages(Sheet &sheet, bool areArrows)
+{
+    for (const int x : {600, 1400}) {
+        frame(sheet, {x, 400, x + 300, 480});
+        sheet.words(x + 60, 420, "Office");
+        for (int y = 480; y < 900; y += 28)
+            sheet.fill({x + 148, y, x + 152, y + 14}, 20);
+    }
+    for (const int y : {600, 760}) {
+        sheet.rule({752, y, 1546, y + 4});
+        sheet.words(900, y - 40, "asks");
+        for (int i = 0; areArrows && i < 24; ++i)
+            sheet.fill({1522 + i, y + 2 - (24 - i) / 2, 1523 + i, y + 2 + (24 - i) / 2}, 20);
+    }
+}
+
 void table(Sheet &sheet)
 {
     for (const int y : {400, 700, 1000})
@@ -207,6 +224,11 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   [](Sheet &s) { offices(s, 300); },
                   {{600, 400, 1700, 800}},
                   {{580, 380, 1720, 820}}},
+                 {"messages from office to office",
+                  [](Sheet &s) { messages(s, true); },
+                  {{600, 400, 1700, 880}},
+                  {{580, 380, 1720, 920}}},
+                 {"a form whose fields have lines between them", [](Sheet &s) { messages(s, false); }, {}, {}},
                  {"cells of a table that stand wall to wall", [](Sheet &s) { offices(s, 400); }, {}, {}},
                  {"the net of a chart, which looks like a table, with its numbers around it",
                   [](Sheet &s) {

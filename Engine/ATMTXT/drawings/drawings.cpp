@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ATMTXT/drawings/arrows.h"
 #include "ATMTXT/drawings/bars.h"
 #include "ATMTXT/drawings/drawn_pictures.h"
 #include "ATMTXT/drawings/labels.h"
@@ -183,7 +184,7 @@ public:
                 take_out(box);
         }
         add_tones(cells_, pictures_, page.shades, inch_);
-        networks_ = find_networks(cells_, pictures_, page);
+        networks_ = find_networks(cells_, find_arrow_heads(image, bits, page.rules), pictures_, page);
         for (const Shade &shade : page.shades)
             take_out(shade.rect);
     }

@@ -147,8 +147,9 @@ RECT with_labels(RECT drawing, Words words, const Page &page)
             drawing = Hull(drawing, zone.rect); // of the names and values that look like a table, none is lost
     }
     const Labels labels = labels_on(drawing, page);
+    const int mostOfText = words == Words::IN_BOXES ? 2 : 3; // a part of the letters
     const bool isText =
-        labels.lines > 1 && (int(words) * labels.area > Area(drawing) || 3 * labels.ofText > labels.letters);
+        labels.lines > 1 && (int(words) * labels.area > Area(drawing) || mostOfText * labels.ofText > labels.letters);
     if (labels.cut || isText || labels.letters > MOST_LETTERS ||
         2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
         return {};

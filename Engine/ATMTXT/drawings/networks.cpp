@@ -11,6 +11,8 @@ namespace atm {
 
 namespace {
 
+constexpr int GAP = 2; // cells between the dashes of a line
+
 enum : int { WHITE, INK, OPEN_WHITE, LINE, FIRST_BOX };
 
 struct Patch {
@@ -129,9 +131,46 @@ Grid grid_of(Cells &ink, const DrawnPictures &pictures, const Page &page)
     }
     Grid grid(ink.all());
     grid.each([&](int x, int y) { grid.at(x, y) = ink.at(x, y) == Ink::NONE ? WHITE : INK; });
+    const auto add = [&](const RECT &place) {
+        Grid::each_in(ink.of_page(place), [&](int x, int y) { grid.at(x, y) = INK; });
+    };
     for (const Shade &shade : page.shades)
-        Grid::each_in(ink.of_page(shade.rect), [&](int x, int y) { grid.at(x, y) = INK; });
+        add(shade.rect);
+    for (const RECT &rule : page.rules) // close below the words of an arrow
+        add(rule);
     return grid;
+}
+
+// What stands around several heads of arrows: the boxes and lines beside each, joined where they overlap.
+std::vector<RECT> around_arrows(Grid grid, const std::vector<POINT> &heads, const Cells &ink)
+{
+    constexpr int FEWEST = 2, NEAR = 4; // cells: a ninth of an inch
+    struct Drawn {
+        RECT rect{};
+        int heads = 0;
+    };
+    std::vector<Drawn> all;
+    for (const POINT &head : heads) {
+        const RECT cell = ink.of_page({head.x, head.y, head.x + 1, head.y + 1});
+        Drawn drawn{cell, 1};
+        grid.each_around(cell.left, cell.top, 1, [&](int x, int y) {
+            if (grid.at(x, y) == INK)
+                drawn.rect = Hull(drawn.rect, grid.fill(x, y, LINE, NEAR).rect);
+        });
+        std::erase_if(all, [&](const Drawn &other) {
+            const bool meets = Overlap(other.rect, drawn.rect);
+            if (meets)
+                drawn = {Hull(drawn.rect, other.rect), drawn.heads + other.heads};
+            return meets;
+        });
+        all.push_back(drawn);
+    }
+    std::vector<RECT> found;
+    for (const Drawn &drawn : all) {
+        if (drawn.heads >= FEWEST)
+            found.push_back(ink.on_page(drawn.rect));
+    }
+    return found;
 }
 
 std::vector<POINT> letters_on(const Cells &ink, const Page &page)
@@ -146,11 +185,12 @@ std::vector<POINT> letters_on(const Cells &ink, const Page &page)
 
 } // namespace
 
-std::vector<RECT> find_networks(Cells ink, const DrawnPictures &pictures, const Page &page)
+std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads, const DrawnPictures &pictures,
+                                const Page &page)
 {
-    constexpr int GAP = 2;       // cells between the dashes of a line
     constexpr size_t FEWEST = 3; // boxes
     Grid grid = grid_of(ink, pictures, page);
+    std::vector<RECT> found = around_arrows(grid, arrowHeads, ink);
     fill_rooms(grid);
     const std::vector<RECT> places = part(grid, letters_on(ink, page));
     struct Network {
@@ -183,7 +223,6 @@ std::vector<RECT> find_networks(Cells ink, const DrawnPictures &pictures, const 
         });
         networks.push_back(std::move(network));
     });
-    std::vector<RECT> found;
     for (const Network &network : networks) {
         if (network.boxes.size() >= FEWEST)
             found.push_back(ink.on_page(network.rect));

@@ -8,6 +8,8 @@
 namespace atm {
 
 // Around boxes that lines lead between. The boxes of forms and the cells of tables stand wall to wall, or alone. `ink` has no letters.
-std::vector<RECT> find_networks(Cells ink, const DrawnPictures &pictures, const Page &page);
+// Boxes and lines between which several arrows lead are a network, too.
+std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads, const DrawnPictures &pictures,
+                                const Page &page);
 
 } // namespace atm
