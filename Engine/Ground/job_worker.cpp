@@ -171,10 +171,14 @@ bool in_host_thread(const std::function<void()> &call)
         return true;
     }
     std::unique_lock lock(job->mutex);
+    job->changed.wait(lock,
+                      [&] { return !job->call || job->abandoned; }); // parts of the work may call at the same time
+    if (job->abandoned)
+        return false;
     job->call = &call;
     job->changed.notify_all();
-    job->changed.wait(lock, [&] { return !job->call || job->abandoned; });
-    if (job->call) {
+    job->changed.wait(lock, [&] { return job->call != &call || job->abandoned; });
+    if (job->call == &call) {
         job->call = nullptr;
         return false;
     }

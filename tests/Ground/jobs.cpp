@@ -220,6 +220,27 @@ TEST_CASE("items are worked on side by side, each once, and a failure is told wh
     CHECK(hasEnded);
 }
 
+TEST_CASE("parts of a job may call the host at the same time: each call is made, one after the other, in its thread")
+{
+    constexpr int CALLS = 200;
+    const std::thread::id host = std::this_thread::get_id();
+    int made = 0, elsewhere = 0;
+    const auto call = [&] {
+        ++made;
+        elsewhere += std::this_thread::get_id() != host;
+    };
+    JobWorker worker;
+    const ZOVERR code = worker.run(
+        [&] {
+            each_beside(CALLS, [&](size_t) { in_host_thread(call); });
+            return ZOV_OK;
+        },
+        10000);
+    CHECK(code == ZOV_OK);
+    CHECK(made == CALLS);
+    CHECK(elsewhere == 0);
+}
+
 TEST_CASE("progress reaches the callbacks of the waiting thread")
 {
     static std::thread::id calledIn;
