@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 
 #include "DECOMP/columns/columns.h"
 #include "DECOMP/flow.h"
@@ -9,7 +10,9 @@
 #include "DECOMP/page/page.h"
 #include "Ground/early_work.h"
 #include "Ground/job_worker.h"
+#include "Ground/jobs_at_work.h"
 #include "Ground/run_beside.h"
+#include "img.h"
 
 namespace decomp {
 
@@ -21,14 +24,15 @@ constexpr double SAME = 1;                      // hundredths of the text that m
 // Another layout of a page, in a thread of its own.
 class OtherLayout {
 public:
-    OtherLayout(const Context &page, double size) : found_(std::make_shared<Found>(page, size))
+    OtherLayout(const Context &page, double size) : found_(std::make_shared<Found>(page))
     {
-        if (found_->layout.image == page.image) // without memory; a bitmap serves one thread
+        if (!found_->has_images())
             return;
-        thread_ = WorkBeside(as_part_of_job([found = found_] {
+        thread_ = WorkBeside(as_part_of_job([found = found_, size] {
             const EarlyWork::Here silent(std::make_shared<EarlyWork>()); // the host hears of the page's own layout only
             try {
-                found->complete = FindBlocks(found->layout) == ZOV_OK;
+                found->printSize.emplace(found->layout, size);
+                found->complete = found->is_resized() && FindBlocks(found->layout) == ZOV_OK;
             } catch (...) {
                 // Stopped, as the page's own is then, or out of memory: there is one layout less to ask.
             }
@@ -47,10 +51,27 @@ public:
 
 private:
     struct Found {
-        Found(const Context &page, double size) : layout(page), printSize(layout, size) { layout.callback = nullptr; }
+        explicit Found(const Context &page) : layout(page)
+        {
+            layout.callback = nullptr;
+            copy(image, layout.image);
+            copy(difference, layout.difference);
+        }
 
+        static void copy(CImage &to, CImage *&from)
+        {
+            if (from && to.GetImageArea(from, nullptr, nullptr, IMG_STRETCH_DELETE))
+                from = &to;
+        }
+        bool has_images() const
+        {
+            return layout.image == &image && (!layout.difference || layout.difference == &difference);
+        }
+        bool is_resized() const { return layout.image != &image; } // else there was no memory
+
+        CImage image, difference; // a bitmap serves one thread
         Context layout;
-        PrintSize printSize;
+        std::optional<PrintSize> printSize;
         std::atomic<bool> complete{false};
     };
 
@@ -74,6 +95,9 @@ ZOVERR FindSteadyBlocks(Context &c)
 {
     const Context page(c);
     OtherLayout smaller(page, SMALLER);
+    std::optional<OtherLayout> larger; // one page in five asks for it: while no other is in work, it is found meanwhile
+    if (jobs_at_work() <= 1)
+        larger.emplace(page, LARGER);
     const ZOVERR code = FindBlocks(c);
     if (code != ZOV_OK || !smaller.layout())
         return code;
@@ -82,13 +106,14 @@ ZOVERR FindSteadyBlocks(Context &c)
     const double fromSmaller = own.difference(inSmaller);
     if (fromSmaller <= SAME)
         return code;
-    OtherLayout larger(page, LARGER);
-    if (!larger.layout())
+    if (!larger)
+        larger.emplace(page, LARGER);
+    if (!larger->layout())
         return code;
-    const WordOrder inLarger = order_in(*larger.layout());
+    const WordOrder inLarger = order_in(*larger->layout());
     const double fromLarger = own.difference(inLarger);
     if (inSmaller.difference(inLarger) < std::max(fromSmaller, fromLarger)) // else the page's own lies between them
-        take_over(c, *(fromSmaller < fromLarger ? smaller : larger).layout());
+        take_over(c, *(fromSmaller < fromLarger ? smaller : *larger).layout());
     return code;
 }
 

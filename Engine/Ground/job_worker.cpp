@@ -17,6 +17,7 @@
 #include "Ground/early_work.h"
 #include "Ground/faults.h"
 #include "Ground/guard.h"
+#include "Ground/jobs_at_work.h"
 #include "Ground/page_turns.h"
 #include "Ground/thread_settings.h"
 #include "Platform/forks.h"
@@ -44,7 +45,14 @@ struct Job {
     ZOVERR result = ZOV_OK;
 };
 
-platform::PerProcess<std::atomic<int>> lettingGo;
+platform::PerProcess<std::atomic<int>> lettingGo, atWork;
+
+struct AtWork {
+    AtWork() { ++*atWork; }
+    ~AtWork() { --*atWork; }
+    AtWork(const AtWork &) = delete;
+    AtWork &operator=(const AtWork &) = delete;
+};
 platform::PerProcess<std::atomic<bool>> allStops;
 
 // The jobs that this thread waits for, in callbacks of one another.
@@ -67,6 +75,7 @@ ZOVERR run_in_callers_thread(const JobWorker::Work &work)
 {
     if (current) // inside a job already: its watchdog and its stop serve this work too
         return guarded(work);
+    const AtWork counted;
     Job job;
     job.inCallersThread = true;
     current = &job;
@@ -80,7 +89,11 @@ void run_in_own_thread(Job &job)
     *ZovGetThreadSettings() = job.settings;
     const EarlyWork::Here here(job.early);
     current = &job;
-    ZOVERR result = guarded(job.work);
+    ZOVERR result = ZOV_OK;
+    {
+        const AtWork counted;
+        result = guarded(job.work);
+    }
     current = nullptr;
     job.work = nullptr; // frees what the work owned while the caller still waits
 
@@ -221,6 +234,7 @@ std::function<void()> as_part_of_job(std::function<void()> work)
 }
 
 int abandoned_jobs() noexcept { return *lettingGo; }
+int jobs_at_work() noexcept { return *atWork; }
 
 void stop_all_work(bool stop)
 {
