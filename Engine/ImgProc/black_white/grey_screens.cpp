@@ -12,6 +12,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
+#include "ImgProc/black_white/coloured_stamps.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "Platform/locks.h"
 #include "even_tints.h"
@@ -199,15 +200,20 @@ int level_of_paper(const Screens &screens, const Ground &ground, int width, int 
     return std::max<int>(1, others.size() < 10 ? tint : median(std::move(others)));
 }
 
-std::unique_ptr<CImage> make_even(CImage *image, const Screens &screens)
+std::unique_ptr<CImage> greys_of(CImage *image)
 {
-    constexpr double SPREADS = 210;           // are an inch
     std::unique_ptr<CImage> made(new CImage); // of no class of the host, who may go
     check(image->BitsPerPixel() == 8 ? made->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE)
                                      : made->ConvertImageArea(image, 8, nullptr));
-    const LockedPixels to(made.get());
-    const int resolution = plausible_resolution(image->XRes());
-    const std::vector<uint8_t> greys = blur_grey(to, made->Bounds(), resolution / SPREADS);
+    return made;
+}
+
+void make_even(CImage *page, const Screens &screens)
+{
+    constexpr double SPREADS = 210; // are an inch
+    const LockedPixels to(page);
+    const int resolution = plausible_resolution(page->XRes());
+    const std::vector<uint8_t> greys = blur_grey(to, page->Bounds(), resolution / SPREADS);
     const Ground ground(greys, to.width, to.height, resolution);
     const int paper = level_of_paper(screens, ground, to.width, to.height);
     const std::array<uint16_t, 256> gains = gains_for(paper);
@@ -220,7 +226,6 @@ std::unique_ptr<CImage> make_even(CImage *image, const Screens &screens)
                     to.line(y)[x] = uint8_t(std::min(paper, greys[size_t(y) * size_t(to.width) + size_t(x)] *
                                                                 gains[ground.at(x, y)] / 256));
         }
-    return made;
 }
 
 // Layout, recognition and engines ask for the same page; while it is read, the next two may be in work.
@@ -244,7 +249,8 @@ std::shared_ptr<CImage> even_page(CImage *image)
     if (image->BitsPerPixel() < 8 || image->IsPalette())
         return nullptr;
     const Screens screens(image);
-    if (!screens.any())
+    const ColouredStamps stamps(image);
+    if (!screens.any() && !stamps.any())
         return nullptr;
     const uint64_t pixels = pixel_sum(*image);
     LastPages &last = last_pages();
@@ -254,7 +260,10 @@ std::shared_ptr<CImage> even_page(CImage *image)
             if (pixels && known.pixels == pixels)
                 return known.even;
     }
-    std::shared_ptr<CImage> even = make_even(image, screens);
+    std::shared_ptr<CImage> even = greys_of(image);
+    stamps.clear_from(*even);
+    if (screens.any())
+        make_even(even.get(), screens);
     const std::lock_guard lock(last.mutex);
     std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
     last.pages.front() = {pixels, even};
