@@ -290,6 +290,34 @@ std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std
     return std::move(sections.ends);
 }
 
+namespace {
+
+// A column on the right of a headline over several others that ended with them, and has nothing below: it is the last one of the
+// article above. Empty for none.
+RECT ended_beside(const RECT &headline, const std::vector<RECT> &below, const std::vector<RECT> &texts, int fifth)
+{
+    constexpr int LEAST = 5;  // fifths of an inch: a shorter text is no column
+    constexpr int UNEVEN = 2; // fifths of an inch, from the end of one column to that of another
+    const auto stands_apart = [&](const RECT &a) {
+        return std::any_of(below.begin(), below.end(), [&](const RECT &b) { return !OverlapAcross(a, b); });
+    };
+    if (std::none_of(below.begin(), below.end(), stands_apart))
+        return {};
+    int end = 0; // of the columns above it
+    for (const RECT &r : texts)
+        if (OverlapAcross(r, headline) && r.bottom <= headline.top)
+            end = std::max(end, int(r.bottom));
+    for (const RECT &r : texts)
+        if (r.left > headline.right && Height(r) > LEAST * fifth && Near(r.bottom, end, UNEVEN * fifth) &&
+            r.bottom <= headline.top && std::none_of(texts.begin(), texts.end(), [&](const RECT &text) {
+                return OverlapAcross(text, r) && text.top >= r.bottom;
+            }))
+            return r;
+    return {};
+}
+
+} // namespace
+
 RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fifth)
 {
     constexpr int HIGHEST = 5;     // fifths of an inch: two lines
@@ -309,6 +337,7 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
     };
     RECT columns = headline;
     int beside = 0;
+    std::vector<RECT> below;
     // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box.
     const int give = Height(headline) <= fifth && top - headline.bottom < fifth ? fifth : 0;
     for (const RECT &r : texts) {
@@ -318,6 +347,12 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
             continue;
         columns = Hull(columns, {r.left, headline.top, r.right, headline.bottom});
         beside += r.left > headline.right - fifth && (hasWhite || !isLow); // else it is a headline itself
+        if (OverlapAcross(r, headline))
+            below.push_back(r);
+    }
+    if (const RECT ended = ended_beside(headline, below, texts, fifth); !Empty(ended)) {
+        columns = Hull(columns, {ended.left, headline.top, ended.right, headline.bottom});
+        ++beside;
     }
     const RECT around = {columns.left, headline.top - ROOM_ABOVE * (top - headline.bottom) / 100, columns.right,
                          top - level};
