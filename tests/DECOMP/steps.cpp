@@ -841,23 +841,20 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
     }
 }
 
-TEST_CASE("the small pictures of a list are photographs; a mark that paper shows beside is none")
+TEST_CASE("the small pictures of a list are photographs, also one with a white sky; a mark that stands alone is none")
 {
-    const std::vector<RECT> pictures = {{300, 400, 540, 590}, {300, 700, 540, 890}};
-    const RECT mark = {300, 1000, 540, 1190};
+    const std::vector<RECT> pictures = {{300, 400, 540, 590}, {300, 700, 540, 890}, {300, 1000, 540, 1190}};
+    const RECT mark = {900, 1400, 1140, 1590};
     DrawnPage page(2480, 3508);
     for (const int y : {400, 700, 1000})
         page.text({700, y, 2200, y + 100});
     CImage grey;
     page.scan(grey);
-    for (int y = 0; y < mark.bottom; ++y) {
-        for (int x = mark.left; x < mark.right; ++x) {
-            const bool isShaded = Contains(pictures[0], {x, y, x + 1, y + 1}) ||
-                                  Contains(pictures[1], {x, y, x + 1, y + 1}) ||
-                                  (y >= mark.top && x - mark.left < y - mark.top);
-            if (isShaded)
-                grey.GetLineAddress(y)[x] = uint8_t(40 + (x + y) % 150);
-        }
+    for (const RECT &r : {pictures[0], pictures[1], pictures[2], mark}) {
+        const bool isWhole = r.top < pictures[2].top;
+        for (int y = 0; y < Height(r); ++y)
+            for (int x = 0; x < (isWhole ? Width(r) : std::min(y + 60, Width(r))); ++x)
+                grey.GetLineAddress(r.top + y)[r.left + x] = uint8_t(40 + (x + y) % 150);
     }
     PageContext c(page);
     c.target = &grey;

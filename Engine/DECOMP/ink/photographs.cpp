@@ -33,11 +33,13 @@ constexpr int LETTERS_IN_LINE = 16; // the specks of a photograph make shorter l
 constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
 constexpr int INK = 16;            // levels: darker dots have run together
 
-// Hardly any cell is left out: not so in emblems and large letters.
+// Small ones are pictures when hardly any cell is left out: not so in emblems and large letters.
 template <class Belongs>
-bool is_full(const RECT &area, Belongs belongs)
+bool is_whole(const RECT &area, Belongs belongs)
 {
     constexpr int MOST_LEFT_OUT = 8; // of the cells
+    if (std::min(Width(area), Height(area)) >= LEAST_SIDE)
+        return true;
     int leftOut = 0;
     for (int y = area.top; y < area.bottom; ++y)
         for (int x = area.left; x < area.right; ++x)
@@ -83,10 +85,7 @@ std::vector<RECT> areas_in(const RECT &all, Belongs belongs)
                 }
             areas.push_back(r);
         }
-    std::erase_if(areas, [&](const RECT &r) {
-        const int side = std::min(Width(r), Height(r));
-        return side < LEAST_IN_LIST || (side < LEAST_SIDE && !is_full(r, belongs));
-    });
+    std::erase_if(areas, [&](const RECT &r) { return std::min(Width(r), Height(r)) < LEAST_IN_LIST; });
     return areas;
 }
 
@@ -326,7 +325,12 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         return std::any_of(panels.begin(), panels.end(),
                            [&](const Panel &panel) { return Contains(area, panel.cells); });
     };
+    std::vector<RECT> parts; // of small pictures, it may be
     for (const RECT &area : areas_in(all, is_picture)) {
+        if (!is_whole(area, is_picture)) {
+            parts.push_back(area);
+            continue;
+        }
         const Tone tone = tone_of(shades, area);
         if (source.isDots) {
             const bool isPicture = (tone.kind == Kind::Photograph || tone.whole) && tone.level > INK;
@@ -347,10 +351,22 @@ std::vector<RECT> photographs_in(const Context &c, const Source &source)
         for (const RECT &part : areas_in(area, stands_out)) { // of a panel, which may hold white text as well
             const RECT r = on_page(shades.pixels_of(part));
             const auto meets = [&](const RECT &text) { return Overlap(text, r); };
-            if (!SameRect(part, area) && std::none_of(turned.begin(), turned.end(), meets) &&
-                tone_of(shades, part).kind == Kind::Photograph)
+            if (!SameRect(part, area) && is_whole(part, stands_out) &&
+                std::none_of(turned.begin(), turned.end(), meets) && tone_of(shades, part).kind == Kind::Photograph)
                 take(r, part);
         }
+    }
+    // Where a picture is white, its neighbours in the column tell how wide it is.
+    const std::vector<RECT> whole = found;
+    for (const RECT &part : parts) {
+        const RECT r = on_page(shades.ends_of(part));
+        const int cell = c.xres / CELLS_PER_INCH;
+        const auto neighbour = std::find_if(whole.begin(), whole.end(), [&](const RECT &picture) {
+            return r.left >= picture.left - cell && r.right <= picture.right + cell &&
+                   std::abs(Height(r) - Height(picture)) <= 2 * cell;
+        });
+        if (neighbour != whole.end() && tone_of(shades, part).kind == Kind::Photograph)
+            take({neighbour->left, r.top, neighbour->right, r.bottom}, part);
     }
     return found;
 }
