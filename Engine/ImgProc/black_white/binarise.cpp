@@ -9,7 +9,6 @@
 #include "ImgProc/black_white/page_levels.h"
 #include "ImgProc/black_white/print_shades.h"
 #include "ImgProc/page_for_reading.h"
-#include "ImgProc/turning/line_engine.h"
 #include "ImgProc/turning/other_side.h"
 #include "imgproc.h"
 
@@ -115,38 +114,43 @@ bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern patter
     return true;
 }
 
-// Lines with print of both sides never are.
-bool are_gone(const std::vector<RECT> &lines, CImage *page, CImage *without)
+// A few large letters may stay: they are cleared one by one.
+bool are_gone(const std::vector<RECT> &letters, CImage *page, CImage *without)
 {
-    constexpr int LEFT = 50, OF_BOTH = 20; // parts of a line's ink, and of the lines
+    constexpr int LEFT = 50, LARGE = 20; // parts of a letter's ink, and of the letters
     const LockedPixels with(page), now(without);
     const auto left = std::ranges::count_if(
-        lines, [&](const RECT &line) { return LEFT * black_pixels(now, line) > black_pixels(with, line); });
-    return OF_BOTH * size_t(left) <= lines.size();
+        letters, [&](const RECT &letter) { return LEFT * black_pixels(now, letter) > black_pixels(with, letter); });
+    return LARGE * size_t(left) <= letters.size();
 }
 
 // What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
 PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells)
 {
+    constexpr int HALFWAY = 50; // from ink to paper: soft letters stay apart
     conversion.palePrint = false;
     const std::unique_ptr<CImage> print(check(ImageNew())), ink(check(ImageNew()));
-    convert_faint(image, conversion, NEAR_PAPER, print.get()); // letters have to be whole to be read
+    convert_faint(image, conversion, HALFWAY, print.get());
     convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
-    LinesOfSides lines = lines_of_sides(*print, *ink);
-    if (lines.other.empty())
+    PrintOfSides found = print_of_sides(*print, *ink, [&] {
+        std::unique_ptr<CImage> whole(check(ImageNew()));
+        convert_faint(image, conversion, NEAR_PAPER, whole.get());
+        return whole;
+    });
+    if (found.otherLetters.empty())
         return {};
-    double share = 0.85;
+    double share = 0.8;
     do {
         convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
         share -= 0.05;
-    } while (share > PALE_PRINT && !are_gone(lines.other, print.get(), ink.get()));
-    return {share, std::move(lines.own)}; // large letters are a little darker than the last cut
+    } while (share > PALE_PRINT && !are_gone(found.otherLetters, print.get(), ink.get()));
+    return {share, std::move(found)}; // large letters are a little darker than the last cut
 }
 
 // Where there are photographs, they are what is pale.
 bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
 {
-    if (cells.empty() || PageLevels(image).has_photograph() || !has_line_engine())
+    if (cells.empty() || PageLevels(image).has_photograph())
         return false;
     const auto sides = known_sides(*image, out->Size(), [&] { return look_at_both_sides(image, conversion, cells); });
     if (!sides->ink)
@@ -154,7 +158,9 @@ bool clear_other_side(CImage *image, LineConversion conversion, const std::vecto
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(out->ImageConstructor(0)));
     convert_on_grounds(image, conversion, thresholds_at(sides->ink, cells), ink.get());
-    for (const RECT &line : sides->own)
+    for (const RECT &letter : sides->print.otherLetters)
+        check(ink->ClearRect(&letter));
+    for (const RECT &line : sides->print.ownLines)
         check(ink->CopyRect(&line, out, &line, IMG_STRETCH_DELETE));
     check(out->Attach(*ink));
     return true;

@@ -8,7 +8,7 @@ namespace {
 
 struct Key {
     uint64_t pixels = 0;
-    LANG_ENA languages{}; // lines are read in
+    LANG_ENA languages{}; // some lines are read
     int32_t width = 0, height = 0;
 
     bool operator==(const Key &) const = default;

@@ -97,12 +97,6 @@ ZOVERR count_letter(const LETTER *letter)
 
 } // namespace
 
-bool has_line_engine()
-{
-    const std::lock_guard lock(engine().mutex);
-    return engine().start();
-}
-
 bool read_line(CImage &line, Reading &reading)
 {
     Engine &reader = engine();

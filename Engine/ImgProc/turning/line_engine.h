@@ -11,8 +11,6 @@ struct Reading {
     int per_letter() const { return letters ? doubt / letters : 0; }
 };
 
-bool has_line_engine();
-
 // Reads the zones of a 1-bit image; one reading runs at a time. False when the engine is missing or fails.
 bool read_line(CImage &line, Reading &reading);
 

@@ -1,20 +1,19 @@
-// Lines that show through are mirrored. So the longest pale lines are read from both sides: of print in the page's language, one
-// side is read well and the other is not; of other languages neither is, and nothing is left out.
+// Lines that show through are mirrored, and their letters tell. A few of the lines are read from both sides to be sure.
 
 #include "ImgProc/turning/other_side.h"
 
 #include <algorithm>
-#include <climits>
 
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
 #include "IMG/pixel_rows.h"
 #include "ImgProc/turning/letter_boxes.h"
+#include "ImgProc/turning/letter_ways.h"
 #include "ImgProc/turning/single_lines.h"
 
 namespace {
 
-constexpr size_t FEWEST_LETTERS = 10; // on a page, and in a line that tells
+constexpr size_t FEWEST_LETTERS = 10; // on a page
 
 std::vector<Glyph> pale_letters(CImage &print, CImage &ink, SIZE resolution)
 {
@@ -26,97 +25,131 @@ std::vector<Glyph> pale_letters(CImage &print, CImage &ink, SIZE resolution)
     return letters;
 }
 
-int doubt(const Reading &reading)
+// Parts of letters, and several that touch, tell nothing.
+bool is_single(const Glyph &letter)
 {
-    constexpr int UNREAD = 100;
-    return size_t(reading.letters) < FEWEST_LETTERS ? UNREAD : reading.per_letter();
+    return 10 * letter.width >= 3 * letter.height && 5 * letter.width <= 7 * letter.height;
 }
 
-enum class Side { Unknown, Own, Other };
-
-// Tells on which side of the sheet a line was printed. It is looked at as the last clear one stood, first.
-class SideTest {
+class Sides {
 public:
-    explicit SideTest(const SingleLines &lines) : lines_(lines) {}
-
-    Side side_of(const TextLine &line, int attempt)
+    Sides(CImage &print, const std::vector<Glyph> &letters) : ways_(letters.size())
     {
-        constexpr int SURE = 15, LEGIBLE = 40; // doubts of a letter; from the wrong side no line reads that well
-        stop_point();
-        CImage level;
-        if (!lines_.cut(line, attempt, level))
-            return Side::Unknown;
-        int own = INT_MAX, other = INT_MAX, stands = 0;
-        for (const int way : {usual_, usual_ ^ TURNED, usual_ ^ MIRRORED, usual_ ^ MIRRORED ^ TURNED}) {
-            Reading reading;
-            if (!turn(level, stands ^ way) || !read_level_line(level, reading))
-                return Side::Unknown;
-            stands = way;
-            int &least = way & MIRRORED ? other : own;
-            least = std::min(least, doubt(reading));
-            if (least <= SURE) {
-                usual_ = way;
-                return side(way);
+        const LockedPixels page(&print);
+        for (size_t i = 0; i < letters.size(); ++i)
+            if (is_single(letters[i])) {
+                ways_[i] = ways_of(page, letters[i].box());
+                level_ += ways_[i].level();
             }
-        }
-        if (std::min(own, other) > LEGIBLE || 2 * std::min(own, other) >= std::max(own, other))
-            return Side::Unknown;
-        return own < other ? Side::Own : Side::Other;
+    }
+
+    bool lying() const { return level_ < 0; }
+
+    float own_side(const LinedGlyphs &text, const TextLine &line) const
+    {
+        LetterWays all;
+        for (int i = line.first; i >= 0; i = text.glyphs()[size_t(i)].next)
+            all += ways_[size_t(text.glyphs()[size_t(i)].id)];
+        return all.own_side(lying());
     }
 
 private:
-    static constexpr int TURNED = 1, MIRRORED = 2;
-
-    static Side side(int way) { return way & MIRRORED ? Side::Other : Side::Own; }
-
-    static bool turn(CImage &line, int change)
-    {
-        return (!(change & TURNED) || ImageRotate(&line, IMG_ROTATE_DOWN)) &&
-               (!(change & MIRRORED) || line.FlipHorizontal());
-    }
-
-    const SingleLines &lines_;
-    int usual_ = 0;
+    std::vector<LetterWays> ways_;
+    float level_ = 0;
 };
 
-LinesOfSides sorted_lines(CImage &print, LinedGlyphs text, bool vertical)
-{
-    constexpr size_t FIRST_LOOK = 8, CLEAR = 2, ALL_OWN = 4; // lines
-    int slope = 0;
-    text.link(slope);
-    text.estimate_slope(slope, true);
-    text.level(slope);
-    UpDownVote vote = vote_up_down(text);
-    SingleLines lines(print, text, vote, vertical ? -slope : slope, vertical);
+enum class Side { Unknown, Own, Other };
 
-    SideTest test(lines);
-    LinesOfSides found;
-    size_t attempt = 0;
-    while (const TextLine *line = lines.next()) {
-        const Side side = test.side_of(*line, int(attempt++));
-        if (side != Side::Unknown)
-            (side == Side::Own ? found.own : found.other).push_back(lines.place(*line));
-        const bool allOwn = found.other.empty() && found.own.size() == ALL_OWN;
-        if (found.other.size() < CLEAR && (attempt == FIRST_LOOK || allOwn)) {
-            found.other.clear();
-            break;
-        }
+int doubt(const SingleLines &lines, const TextLine &line, bool mirrored)
+{
+    constexpr int UNREAD = 100, FEWEST = 5;
+    BothWays ways;
+    if (!lines.read(line, 0, ways, mirrored))
+        return UNREAD;
+    const auto of = [](const Reading &way) { return way.letters < FEWEST ? UNREAD : way.per_letter(); };
+    return std::min(of(ways.upright), of(ways.turned));
+}
+
+// Unknown, too, in languages that are not set: there neither side is legible.
+Side read_side(const SingleLines &lines, const TextLine &line)
+{
+    constexpr int LEGIBLE = 40, SURE = 10; // doubts of a letter
+    stop_point();
+    const int behind = doubt(lines, line, true), ahead = behind <= SURE ? 2 * SURE + 1 : doubt(lines, line, false);
+    if (std::min(ahead, behind) > LEGIBLE || 2 * std::min(ahead, behind) >= std::max(ahead, behind))
+        return Side::Unknown;
+    return ahead < behind ? Side::Own : Side::Other;
+}
+
+constexpr float CLEAR = 5; // 150 to 1
+
+struct Look {
+    float own; // below 0 when it looks mirrored
+    const TextLine *line;
+};
+
+// Faint print in a script that the network never saw, or by hand, may look mirrored. So some lines have to read better from
+// behind; where nothing is legible, nearly all letters have to look so. The most mirrored lines come first.
+bool shows_other(const std::vector<Look> &looks, const SingleLines &lines, size_t letters)
+{
+    constexpr size_t MOST_READ = 8, ENOUGH = 2;
+    constexpr float MIRRORED = -0.5; // looks of a letter
+    const auto clear = size_t(std::ranges::count_if(looks, [](const Look &look) { return look.own < -CLEAR; }));
+    size_t mirrored = 0, upright = 0;
+    for (size_t i = 0; i < std::min(looks.size(), MOST_READ) && looks[i].own < 0; ++i) {
+        const Side side = read_side(lines, *looks[i].line);
+        mirrored += side == Side::Other;
+        upright += side == Side::Own;
+        if (mirrored == std::min(clear, ENOUGH))
+            return true;
     }
-    return found;
+    float all = 0;
+    for (const Look &look : looks)
+        all += look.own;
+    return upright == 0 && clear > ENOUGH && all < MIRRORED * float(letters);
+}
+
+bool is_other(const Look &look, const SingleLines &lines)
+{
+    constexpr float BEYOND_DOUBT = 30; // no single word reaches it by chance: from behind, WARNING looks Russian
+    return look.own < -CLEAR ||
+           (look.own > CLEAR && look.own < BEYOND_DOUBT && read_side(lines, *look.line) == Side::Other);
 }
 
 } // namespace
 
-LinesOfSides lines_of_sides(CImage &print, CImage &ink)
+PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std::unique_ptr<CImage>()> &make_legible)
 {
     const SIZE resolution = resolution_of_letters(print);
     const TextScale scale(resolution.cx, resolution.cy);
     const std::vector<Glyph> letters = pale_letters(print, ink, resolution);
     if (letters.size() < FEWEST_LETTERS)
         return {};
-    const LinesOfSides lines = sorted_lines(print, LinedGlyphs(letters, scale), false);
-    if (!lines.own.empty() || !lines.other.empty())
-        return lines;
-    return sorted_lines(print, LinedGlyphs(exchanged(letters), scale.exchanged()),
-                        true); // the sheet was fed on its side
+    const Sides sides(print, letters);
+    const bool lying = sides.lying();
+    LinedGlyphs text(lying ? exchanged(letters) : letters, lying ? scale.exchanged() : scale);
+    int slope = 0;
+    text.link(slope);
+    text.estimate_slope(slope, true);
+    text.level(slope);
+    UpDownVote vote = vote_up_down(text);
+    std::vector<Look> looks;
+    for (const TextLine &line : vote.lines)
+        looks.push_back({sides.own_side(text, line), &line});
+    std::ranges::stable_sort(looks, {}, &Look::own);
+    if (looks.empty() || looks.front().own >= -CLEAR)
+        return {};
+
+    const std::unique_ptr<CImage> legible = make_legible();
+    const SingleLines lines(*legible, text, vote, lying ? -slope : slope, lying);
+    if (!shows_other(looks, lines, letters.size()))
+        return {};
+    PrintOfSides found;
+    for (const Look &look : looks)
+        if (is_other(look, lines))
+            for (int i = look.line->first; i >= 0; i = text.glyphs()[size_t(i)].next)
+                found.otherLetters.push_back(letters[size_t(text.glyphs()[size_t(i)].id)].box());
+        else if (look.own > CLEAR)
+            found.ownLines.push_back(lines.place(*look.line));
+    return found;
 }

@@ -1,14 +1,16 @@
 // Print that shows through from the other side of the sheet.
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <vector>
 
 #include "img.h"
 
-struct LinesOfSides {
-    std::vector<RECT> own, other;
+struct PrintOfSides {
+    std::vector<RECT> ownLines, otherLetters;
 };
 
-// `print` is a page with all its print, `ink` the same with nothing but its dark one: the pale lines are sorted. `other` is empty
-// unless some read better mirrored.
-LinesOfSides lines_of_sides(CImage &print, CImage &ink);
+// `print` is a page with all its print, `ink` the same with nothing but its dark one: the pale print is sorted, and no letter of the
+// other side touches ink. There is none of it unless some lines look mirrored; then they are read on a page with bolder letters.
+PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std::unique_ptr<CImage>()> &make_legible);

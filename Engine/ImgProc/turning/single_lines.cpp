@@ -78,22 +78,16 @@ RECT SingleLines::place(const TextLine &line) const
             std::min(box.bottom, bin_.Height())};
 }
 
-bool SingleLines::cut(const TextLine &line, int attempt, CImage &level) const
+bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings, bool mirrored) const
 {
     const RECT box = place(line);
+    CImage copy;
     const POINT slope = vertical_ ? POINT{-1000, slope_} : POINT{slope_, 1000};
-    if (!level.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&level, &slope, 0))
+    if (!copy.GetImageArea(&bin_, &box, nullptr, IMG_STRETCH_DELETE) || !ImageDeskew(&copy, &slope, 0) ||
+        (mirrored && !copy.FlipHorizontal()) || !make_zones(copy))
         return false;
-    save_test_image(level, attempt);
-    show_test_image(level);
-    return true;
+    save_test_image(copy, attempt);
+    show_test_image(copy);
+    return read_line(copy, readings.upright) && ImageRotate(&copy, IMG_ROTATE_DOWN) && make_zones(copy) &&
+           read_line(copy, readings.turned);
 }
-
-bool SingleLines::read(const TextLine &line, int attempt, BothWays &readings) const
-{
-    CImage level;
-    return cut(line, attempt, level) && read_level_line(level, readings.upright) &&
-           ImageRotate(&level, IMG_ROTATE_DOWN) && read_level_line(level, readings.turned);
-}
-
-bool read_level_line(CImage &level, Reading &reading) { return make_zones(level) && read_line(level, reading); }

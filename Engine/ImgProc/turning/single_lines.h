@@ -9,9 +9,6 @@ struct BothWays {
     Reading upright, turned;
 };
 
-// A level line as it stands.
-bool read_level_line(CImage &level, Reading &reading);
-
 // `vote` has the lines of the level `text`, and remembers which of them were taken.
 class SingleLines {
 public:
@@ -23,10 +20,9 @@ public:
     // The longest that was not taken yet; null when only short ones are left.
     const TextLine *next();
     RECT place(const TextLine &line) const;
-    // A copy of the line alone, made level.
-    bool cut(const TextLine &line, int attempt, CImage &level) const;
-    // False when there is no engine to read with, or nothing to read.
-    bool read(const TextLine &line, int attempt, BothWays &readings) const;
+    // As it stands, or as it looks from the other side of the sheet. False when there is no engine to read with, or nothing to
+    // read.
+    bool read(const TextLine &line, int attempt, BothWays &readings, bool mirrored = false) const;
 
 private:
     CImage &bin_;
