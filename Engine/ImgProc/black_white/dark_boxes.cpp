@@ -553,16 +553,25 @@ bool has_photograph(CImage *page)
 
 DarkBoxes::DarkBoxes(CImage *page, CImage *source, int32_t enhancement)
 {
-    const bool isGrey = source && source->BitsPerPixel() >= 8;
-    grounds_ = all_grounds({page, isGrey ? source : nullptr, enhancement});
-    if (!isGrey) {
-        if (CImage *const dots = source ? source : page; has_photograph(dots))
-            add_light_titles(find_light_titles_in_dots(dots, page->Size()), page, [&](const DarkGround &title) {
-                return is_small_print(title, page->YRes()) || shows_print(page, title);
+    if (!source || source->BitsPerPixel() < 8) {
+        std::vector<DarkGround> titles;
+        CImage dots; // a bitmap serves one thread
+        check(dots.GetImageArea(source ? source : page, nullptr, nullptr, IMG_STRETCH_DELETE));
+        side_by_side(
+            [&] {
+                if (has_photograph(&dots))
+                    titles = find_light_titles_in_dots(&dots, page->Size());
+            },
+            [&] {
+                grounds_ = all_grounds({page, nullptr, enhancement});
             });
+        add_light_titles(std::move(titles), page, [&](const DarkGround &title) {
+            return is_small_print(title, page->YRes()) || shows_print(page, title);
+        });
         add_titles(page, page);
         return;
     }
+    grounds_ = all_grounds({page, source, enhancement});
     const PageLevels levels(source);
     const bool tint = levels.has_tint() || levels.has_bar(), photograph = levels.has_photograph();
     const auto cut_at = [&](int level) {
