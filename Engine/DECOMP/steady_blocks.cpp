@@ -30,15 +30,20 @@ public:
             return;
         thread_ = WorkBeside(as_part_of_job([found = found_, size] {
             const EarlyWork::Here silent(std::make_shared<EarlyWork>()); // the host hears of the page's own layout only
+            const StopsUnwanted stops(found->unwanted);
             try {
                 found->printSize.emplace(found->layout, size);
                 found->complete = found->is_resized() && FindBlocks(found->layout) == ZOV_OK;
             } catch (...) {
-                // Stopped, as the page's own is then, or out of memory: there is one layout less to ask.
+                // Stopped, or out of memory: there is one layout less to ask.
             }
         }));
     }
-    ~OtherLayout() { thread_.wait(); }
+    ~OtherLayout()
+    {
+        found_->unwanted = true;
+        thread_.wait();
+    }
     OtherLayout(const OtherLayout &) = delete;
     OtherLayout &operator=(const OtherLayout &) = delete;
 
@@ -72,7 +77,7 @@ private:
         CImage image, difference; // a bitmap serves one thread
         Context layout;
         std::optional<PrintSize> printSize;
-        std::atomic<bool> complete{false};
+        std::atomic<bool> complete{false}, unwanted{false};
     };
 
     const std::shared_ptr<Found> found_; // a forked child has it half done, and leaves it alone

@@ -70,6 +70,7 @@ Waiting::Waiting(Job &awaited) : job(awaited), outer(std::exchange(waitedFor, th
 Waiting::~Waiting() { waitedFor = outer; }
 
 thread_local Job *current = nullptr;
+thread_local const std::atomic<bool> *isUnwanted = nullptr;
 
 ZOVERR run_in_callers_thread(const JobWorker::Work &work)
 {
@@ -167,8 +168,13 @@ bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<
 
 } // namespace
 
+StopsUnwanted::StopsUnwanted(const std::atomic<bool> &unwanted) { isUnwanted = &unwanted; }
+StopsUnwanted::~StopsUnwanted() { isUnwanted = nullptr; }
+
 void stop_point()
 {
+    if (isUnwanted && isUnwanted->load(std::memory_order_relaxed))
+        throw JobStopped{};
     if (current && (current->stop.load(std::memory_order_relaxed) || allStops->load(std::memory_order_relaxed)))
         throw JobStopped{};
 }

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "Ground/job_worker.h"
+#include "Ground/jobs_at_work.h"
 #include "Ground/side_by_side.h"
 #include "Ground/thread_settings.h"
 #include "zovapi.h"
@@ -239,6 +240,18 @@ TEST_CASE("parts of a job may call the host at the same time: each call is made,
     CHECK(code == ZOV_OK);
     CHECK(made == CALLS);
     CHECK(elsewhere == 0);
+}
+
+TEST_CASE("a part of no use stops by itself, and its thread goes on")
+{
+    std::atomic<bool> unwanted{false};
+    {
+        const StopsUnwanted part(unwanted);
+        CHECK_NOTHROW(stop_point());
+        unwanted = true;
+        CHECK_THROWS_AS(stop_point(), JobStopped);
+    }
+    CHECK_NOTHROW(stop_point());
 }
 
 TEST_CASE("progress reaches the callbacks of the waiting thread")
