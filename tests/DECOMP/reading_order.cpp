@@ -643,6 +643,15 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("words above a headline of two lines are read once")
+{
+    CHECK(order_of({{'a', {200, 200, 700, 240}},
+                    {'b', {200, 260, 1900, 290}},
+                    {'c', {200, 300, 1900, 340}},
+                    {'d', {200, 500, 2200, 2000}}},
+                   OrderInColumns) == "abcd");
+}
+
 TEST_CASE("two lists with an alley between them are read one after the other, each number before its title")
 {
     const std::vector<Alley> alleys = {{{1051, 1331, 1288, 2900}, 30}};

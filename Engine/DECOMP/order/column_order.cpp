@@ -40,6 +40,7 @@ public:
     std::vector<Block> sorted()
     {
         states_.assign(texts_.size(), State::Waiting);
+        opened_.assign(page_.openings.size(), false);
         for (size_t i = 0; i < texts_.size(); ++i)
             read(i);
         for (const Block &b : page_.inserts)
@@ -75,9 +76,11 @@ private:
             if (states_[k] == State::Waiting && comes_before(texts_[k].rect, texts_[i].rect))
                 read(k);
         states_[i] = State::Read;
-        for (const Block &b : page_.openings)
-            if (page_.introduces(b.rect, texts_[i].rect))
+        for (size_t k = 0; k < page_.openings.size(); ++k)
+            if (const Block &b = page_.openings[k]; !opened_[k] && page_.introduces(b.rect, texts_[i].rect)) {
+                opened_[k] = true; // the second line of a headline may be a text of its own
                 order_.push_back(b);
+            }
         order_.push_back(texts_[i]);
     }
 
@@ -254,6 +257,7 @@ private:
     std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name
     std::vector<Block> order_;
     std::vector<State> states_;
+    std::vector<bool> opened_; // openings that were read
 };
 
 } // namespace
