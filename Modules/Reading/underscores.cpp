@@ -105,6 +105,13 @@ bool stands_alone(const Below &below, const Box &last, const Box &next, float ta
            !goes_on(stroke, next, page);
 }
 
+// Where rows stand close, the bar of an E or a T in the next one lies as high as an underscore, and so many letters reach up there
+// that the line seems underlined.
+bool is_top_of_letter(const Box &stroke, const Bitmap &page)
+{
+    return ink_in(page, {stroke.left, stroke.bottom + 1, stroke.right, stroke.bottom + 2}) > 0;
+}
+
 // Browsers leave the tail of a g out of an underline; what is left of it below a space was read as an underscore.
 void drop_pieces_of_underlines(std::vector<PlacedLetter> &line, float tall, const Bitmap &page)
 {
@@ -152,7 +159,8 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page)
         const Below below = fits ? look_below(line, i - 1, i, tall, page) : Below();
         const bool shows = below.thicker > SURE || (below.thicker > POSSIBLE && isWide);
         const bool isOwn = below.underlined || stands_alone(below, line[i - 1].box, line[i].box, tall, page);
-        if (!below.stroke.empty() && isOwn && (shows || (below.underlined && isWide && is_name(line, i))))
+        if (!below.stroke.empty() && isOwn && !is_top_of_letter(below.stroke, page) &&
+            (shows || (below.underlined && isWide && is_name(line, i))))
             all.push_back({i, below.stroke, shows});
         else
             spaces.push_back(gap(i));
