@@ -44,6 +44,8 @@ void FindColumns(Context &c)
     for (const Alley &alley : AlleysBetweenSparseColumns(c))
         c.alleys.push_back(alley);
     KeepFigureRows(c);
+    c.figures = TablesOfFigures(c, single);
+    KeepFigureTables(c);
     KeepTerms(c);
     DropRowsOfCharts(c);
 }

@@ -19,6 +19,7 @@ const struct {
 } PAGES[] = {
     {"balance-sheet.tif", 0.985, 15},
     {"balance-sheet-waves.png", 0.98, 13},
+    {"bank-book.tif", 0.985, 18},
     {"bill-telephone.tif", 0.981, 25},
     {"black-column.tif", 0.981, 26},
     {"around-picture.tif", 0.996, 19},

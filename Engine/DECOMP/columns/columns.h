@@ -12,6 +12,7 @@
 //   DecideColumnPairs   all other columns side by side: alleys where they are read down, rows where they are read across,
 //                       by rows of labels, questions and notes, and by a rule that was learnt from many pages
 //   KeepFigureRows      columns of figures are rows after all, and so are terms with their explanations
+//   TablesOfFigures     payrolls, ledgers, balances: no alley runs through one, and no later step parts its rows
 #pragma once
 
 #include <vector>
@@ -107,6 +108,10 @@ void KeepTerms(Context &); // drops alleys between the two
 
 // ---- alleys_between_terms.cpp ----
 std::vector<Alley> AlleysBetweenTerms(const Context &); // with their explanations, in columns side by side
+
+// ---- tables_of_figures.cpp ----
+std::vector<RECT> TablesOfFigures(const Context &, const PageWords &singleWords);
+void KeepFigureTables(Context &); // no alley runs through one of Context::figures
 
 // ---- rows_of_figures.cpp ----
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.

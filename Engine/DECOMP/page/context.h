@@ -266,6 +266,7 @@ struct Context {
     std::vector<RECT> contents;   // columns of entries with the numbers of their pages, each one text
     std::vector<TermRows> terms;
     std::vector<RECT> readAcross; // what is surely read row by row
+    std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

@@ -404,6 +404,30 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     return false;
 }
 
+// Two texts side by side share its rows.
+bool is_parted(const Context &c, const RECT &table)
+{
+    std::vector<RECT> parts;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; holds_text(b) && has_line_in(c, b, table)) {
+            if (std::any_of(parts.begin(), parts.end(), [&](const RECT &part) {
+                    return OverlapDown(part, b.rect) && !OverlapAcross(part, b.rect);
+                }))
+                return true;
+            parts.push_back(b.rect);
+        }
+    return false;
+}
+
+void keep_whole(Context &c, const RECT &table)
+{
+    if (is_parted(c, table))
+        make_table(c, table, Sure::AcrossRows);
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &b = c.blocks[i]; holds_text(b) && Contains(Widened(table, c.xres / OUTSIDE), b.rect))
+            b.acrossRows = true;
+}
+
 } // namespace
 
 void TablesFromWords(Context &c)
@@ -422,6 +446,8 @@ void TablesFromWords(Context &c)
         if (table.end > i && make_table(c, with_lists(lists, page.area(table)), table.sure))
             i = table.end - 1;
     }
+    for (const RECT &table : c.figures)
+        keep_whole(c, table);
 }
 
 } // namespace decomp
