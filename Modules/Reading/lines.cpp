@@ -296,16 +296,14 @@ float capital_of(const Growing::Point &line, int capital)
     return std::abs(height - float(capital)) < ALIKE * height ? height : OF_X * height;
 }
 
-constexpr float ELSEWHERE = 1e6f;
-
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
 // lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, also
 // where no capital reaches as high, and the tail of a broken g lies below its own. The ball before an item stands far beside
-// it, and close above the next one. What lies several lines away is no mark of these letters.
+// it, and close above the next one. Marks seldom lie more than the height of their line away from it.
 float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical, int capital)
 {
     constexpr float BESIDE = 0.5f;
-    constexpr float FARTHEST = 4; // heights of the line
+    constexpr float FAR = 100; // any line within its own height fits better
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
     const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
@@ -324,9 +322,8 @@ float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical, 
     const auto &x = line.at((mark.left + mark.right) / 2);
     top = std::min(top, int(x.bottom - capital_of(x, capital)));
     const int inside = overlap(top, bottom, mark.top, mark.bottom);
-    if (float(-inside) > FARTHEST * (x.bottom - x.top))
-        return ELSEWHERE;
-    return nearest / float(typical) - float(std::max(0, inside)) / float(mark.height());
+    const float farther = float(-inside) > x.bottom - x.top ? FAR : 0;
+    return farther + nearest / float(typical) - float(std::max(0, inside)) / float(mark.height());
 }
 
 // For leaders, bullets and dashes, which stand far from all letters.
@@ -352,7 +349,7 @@ void place_marks(const Ink &ink, int typical, int capital, std::vector<Growing> 
     for (uint32_t mark : marks) {
         const Box &box = ink.blobs[mark].box;
         size_t best = SIZE_MAX;
-        float least = ELSEWHERE;
+        float least = 1e6f;
         for (size_t i = 0; i < lines.size(); ++i) {
             const float m = misfit(ink, lines[i], box, typical, capital);
             if (m < least) {
