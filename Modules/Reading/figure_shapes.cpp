@@ -39,6 +39,16 @@ size_t right_digit(const Figures &figures, size_t digit, const Figure &figure)
     return digit;
 }
 
+// The zeros of some typefaces have a dot, and are read as signs. But these are as wide as high.
+bool is_dotted_zero(const ReadLine &line, size_t i)
+{
+    constexpr int WIDEST = 75; // hundredths of the height
+    const ReadLetter &sign = line[i];
+    const char16_t code = I2U(sign.code);
+    return (code == u'@' || code == u'\u00A9' || code == u'\u00AE') && i + 1 < line.size() && !line[i + 1].startsWord &&
+           ChrIsDigit(line[i + 1].code) && 100 * sign.box.width() < WIDEST * sign.box.height();
+}
+
 bool allows_all_figures(const std::string &allowed)
 {
     return allowed.empty() ||
@@ -55,11 +65,15 @@ void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     for (size_t i = 0; i < zones.size(); ++i) {
         if (!allows_all_figures(page.jobs[i].allowed))
             continue;
-        for (ReadLine &line : zones[i].lines)
+        for (ReadLine &line : zones[i].lines) {
+            for (size_t l = 0; l < line.size(); ++l)
+                if (is_dotted_zero(line, l))
+                    line[l].code = zero;
             for (ReadLetter &letter : line)
                 if (letter.code >= zero && letter.code < zero + 10 && letter.box.height() >= LEAST_HEIGHT &&
                     common(letter.box, all) == letter.box)
                     figures[letter.code - zero].push_back({&letter, measure_shape(page.bits, letter.box)});
+        }
     }
     for (size_t digit = 0; digit < figures.size(); ++digit)
         for (const Figure &figure : figures[digit])

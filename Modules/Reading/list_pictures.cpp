@@ -15,13 +15,14 @@ struct Sign {
     bool isMistaken; // as text: nobody begins several lines with a far © or @
 };
 
-// A short first word, far from the next.
+// A short first word, far from the next. A figure in it tells of a number: the zeros of some typefaces have a dot, and look like ©.
 bool stands_apart(const ReadLine &line, Sign &sign)
 {
     constexpr size_t MOST = 3; // letters
     const auto next = std::ranges::find_if(line, [&](const ReadLetter &l) { return l.startsWord && &l != &line[0]; });
     sign.end = size_t(next - line.begin());
-    if (next == line.end() || sign.end > MOST)
+    if (next == line.end() || sign.end > MOST ||
+        std::any_of(line.begin(), next, [](const ReadLetter &l) { return ChrIsDigit(l.code); }))
         return false;
     for (size_t i = 0; i < sign.end; ++i) {
         const char16_t code = I2U(line[i].code);

@@ -36,3 +36,14 @@ TEST_CASE("typed rows keep their commas and tails, and the hyphens between them 
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == text);
 }
+
+TEST_CASE("zeros with a dot are figures, and the dates of an account no balls of a list")
+{
+    Page page(QV_TEST_DATA "/dotted_zeros.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string text = page.text();
+    for (const char *const date : {"01 MAR", "02 MAR", "03 MAR", "04 MAR"})
+        CHECK_MESSAGE(text.find(date) != text.npos, date);
+}
