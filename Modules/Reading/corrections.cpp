@@ -2,6 +2,7 @@
 
 #include "accents.h"
 #include "address_signs.h"
+#include "colons.h"
 #include "decimal_points.h"
 #include "faded_fours.h"
 #include "faint.h"
@@ -49,6 +50,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
+    {all_letters, [](LineRead &l) { read_colons_between_figures(l.letters); }},
     // Then what is told beside letters that are right.
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},

@@ -47,3 +47,12 @@ TEST_CASE("zeros with a dot are figures, and the dates of an account no balls of
     for (const char *const date : {"01 MAR", "02 MAR", "03 MAR", "04 MAR"})
         CHECK_MESSAGE(text.find(date) != text.npos, date);
 }
+
+TEST_CASE("a colon between two figures is none")
+{
+    Page page(QV_TEST_DATA "/colons.png"); // 11242
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().find("11:42") != std::string::npos);
+}
