@@ -167,7 +167,7 @@ std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed,
     for (const Blob &blob : column.blobs) {
         const Box &box = blob.box;
         const int width = box.width(), middle = (box.top + box.bottom) / 2, clear = resolution / 30;
-        const bool flat = width >= 3 * box.height() && 8 * blob.area > 7 * width * box.height();
+        const bool flat = width >= 2 * box.height() && 8 * blob.area > 7 * width * box.height();
         const bool alone = std::none_of(column.blobs.begin(), column.blobs.end(), [&](const Blob &other) {
             return &other != &blob && other.box.top - clear <= middle && other.box.bottom + clear >= middle;
         });

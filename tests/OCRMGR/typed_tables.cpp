@@ -56,3 +56,24 @@ TEST_CASE("a colon between two figures is none")
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text().find("11:42") != std::string::npos);
 }
+
+TEST_CASE("hyphens tell where a train does not stop, also when they are short and thick")
+{
+    const std::vector<std::vector<std::string>> rows = {{"Evesham", "05:44", "06:37", "08:50"},
+                                                        {"Oxford", "06:11", "-", "09:17"},
+                                                        {"Exeter", "-", "07:13", "09:26"},
+                                                        {"Norwich", "06:56", "07:49", "-"},
+                                                        {"Malvern", "07:05", "07:58", "10:11"}};
+    Sheet sheet(1300, 500, 300);
+    sheet.font(URW + "C059-Roman.otf", 10);
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t c = 0; c < rows[r].size(); ++c) {
+            write_at(sheet, 150 + 250 * int(c), 100 + 52 * int(r), rows[r][c]);
+            text += (text.empty() ? "" : " ") + rows[r][c];
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
