@@ -261,7 +261,15 @@ private:
                                  : apart < count && 2 * clear >= count && !Column(terms).prose() &&
                                        HaveWidthsOfLabels(c_, Column(terms), Column(explanations));
         return count >= fewest && isClear && 4 * begun >= 3 * count && Width(HullOf(terms)) >= WORD * height_ &&
-               !IsNumbers(c_, Column(explanations));
+               !IsNumbers(c_, Column(explanations)) && !(end_together(terms) && end_together(explanations));
+    }
+
+    // Narrow columns of a newspaper, set even on both sides, may be as wide as terms are.
+    bool end_together(const Words &lines) const
+    {
+        const int right = HullOf(lines).right;
+        return 2 * std::count_if(lines.begin(), lines.end(), [&](const RECT &r) { return right - r.right <= near_; }) >
+               std::ssize(lines);
     }
 
     // Below others, short explanations tell nothing against them.
