@@ -8,7 +8,7 @@ namespace decomp {
 namespace {
 
 // One alley from the top of the upper one to the end of the lower one, as wide as longer lines between them leave it. Empty where
-// one lies across.
+// one lies across: a word that is too long for its column ends none.
 RECT joined(const Context &c, const RECT &upper, const RECT &lower)
 {
     constexpr int LEAST_WHITE = 3; // a third of a letter's height
@@ -16,6 +16,8 @@ RECT joined(const Context &c, const RECT &upper, const RECT &lower)
     const int right = all.right;
     c.words.each_between(upper.bottom, lower.top, [&](const PageWord &word) {
         const RECT &r = word.rect;
+        if (r.left < all.left && r.right > right - c.words.height() / LEAST_WHITE && r.right < right + c.words.height())
+            return true;
         if (r.left < all.left && r.right > all.left)
             all.left = r.right;
         else if (r.left >= all.left && r.left < right)
