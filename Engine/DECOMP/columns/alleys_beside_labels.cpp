@@ -19,9 +19,9 @@ public:
         std::vector<Alley> found;
         for (const Labels &labels : labels_of_page()) {
             stop_point();
-            const RECT white = white_before(labels);
+            const RECT white = beside_rows(white_before(labels), labels);
             const auto overlaps = [&](const Alley &a) { return Overlap(a.rect, white); };
-            if (!Empty(white) && std::none_of(found.begin(), found.end(), overlaps) && has_own_column(white, labels))
+            if (!Empty(white) && std::none_of(found.begin(), found.end(), overlaps))
                 found.push_back({.rect = white, .wordHeight = c_.words.height(), .sideBar = true});
         }
         return found;
@@ -68,7 +68,9 @@ private:
         return white;
     }
 
-    bool has_own_column(const RECT &white, const Labels &labels) const
+    // The white as far as rows of labels stand behind it, and a column with lines of its own before it. Above and below, such as in
+    // a letter with its reference and its date on the right, the text may go on across the page.
+    RECT beside_rows(const RECT &white, const Labels &labels) const
     {
         constexpr int FEWEST_LINES = 4, ALONE = 67; // of a hundred
         const Column side(c_.words.in({c_.area.left, white.top, white.left, white.bottom}));
@@ -76,14 +78,16 @@ private:
             return std::none_of(labels.rects.begin(), labels.rects.end(),
                                 [&](const RECT &label) { return StandLevel(line, label); });
         };
-        if (side.count() < FEWEST_LINES ||
+        if (Empty(white) || side.count() < FEWEST_LINES ||
             100 * std::count_if(side.lines.begin(), side.lines.end(), is_alone) < ALONE * side.count())
-            return false;
+            return {};
         const Words beside = c_.words.in({white.right, white.top, c_.area.right, white.bottom});
-        const std::vector<RECT> rows = FindLabelRows(c_, c_.words.rows_of(beside));
-        return std::any_of(rows.begin(), rows.end(),
-                           [&](const RECT &r) { return Near(r.left, labels.left, 2 * near_); }) &&
-               ReadingOf(MeasurePair(c_, side, Column(beside))).likely_down();
+        RECT rows{};
+        for (const RECT &r : FindLabelRows(c_, c_.words.rows_of(beside)))
+            if (Near(r.left, labels.left, 2 * near_))
+                rows = Hull(rows, r);
+        const bool areApart = !Empty(rows) && ReadingOf(MeasurePair(c_, side, Column(beside))).likely_down();
+        return areApart ? Intersect(white, {white.left, rows.top, white.right, rows.bottom}) : RECT{};
     }
 
     const Context &c_;
