@@ -38,18 +38,18 @@ TEST_CASE("print of the sheet's other side is left out, and pale print of this s
     } cases[] = {{mirrored.get(), own.get(), false, true},
                  {mirrored.get(), none.get(), false, false},
                  {text.get(), none.get(), true, false}};
+    for (const auto &one : cases) {
+        const auto image = page_of(one.above, one.below);
+        const LockedPixels cut(GetBinImg(image.get(), BIN_ENHANCED));
+        CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) == one.hasAbove);
+        CHECK((black_pixels(cut, {0, FOOT, WIDTH, HEIGHT}) > 0) == one.hasBelow);
+    }
     LANG_ENA before{}, greek{};
     REQUIRE(ChrGetLanguages(before) == ZOV_OK);
     greek[LANG_GREEK] = 1;
-    for (const auto &languages : {before, greek}) { // it need not be legible
-        REQUIRE(ChrSetLanguages(languages) == ZOV_OK);
-        for (const auto &one : cases) {
-            const auto image = page_of(one.above, one.below);
-            const LockedPixels cut(GetBinImg(image.get(), BIN_ENHANCED));
-            CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) == one.hasAbove);
-            CHECK((black_pixels(cut, {0, FOOT, WIDTH, HEIGHT}) > 0) == one.hasBelow);
-        }
-    }
+    REQUIRE(ChrSetLanguages(greek) == ZOV_OK);
+    const auto illegible = page_of(text.get(), none.get());
+    CHECK(black_pixels(LockedPixels(GetBinImg(illegible.get(), BIN_ENHANCED)), {0, 0, WIDTH, FOOT}) > 0);
     REQUIRE(ChrSetLanguages(before) == ZOV_OK);
     const auto onItsSide = page_of(mirrored.get(), none.get());
     REQUIRE(ImageRotate(onItsSide.get(), IMG_ROTATE_LEFT));

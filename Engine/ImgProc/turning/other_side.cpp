@@ -93,7 +93,7 @@ struct Look {
 bool shows_other(const std::vector<Look> &looks, const SingleLines &lines, size_t letters)
 {
     constexpr size_t MOST_READ = 8, ENOUGH = 2;
-    constexpr float MIRRORED = -0.5; // looks of a letter
+    constexpr float MIRRORED = -0.75; // looks of a letter; Khmer ones, which it never saw, come to -0.7
     const auto clear = size_t(std::ranges::count_if(looks, [](const Look &look) { return look.own < -CLEAR; }));
     size_t mirrored = 0, upright = 0;
     for (size_t i = 0; i < std::min(looks.size(), MOST_READ) && looks[i].own < 0; ++i) {
