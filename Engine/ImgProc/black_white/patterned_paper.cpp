@@ -68,7 +68,7 @@ private:
 double cut_between(double print, double pattern)
 {
     constexpr int NEAR = 12; // a twelfth of the way from the pattern to the print
-    return std::min(pattern - (pattern - print) / NEAR, (2 + print) / 3);
+    return std::min(pattern - (pattern - print) / NEAR, (3 + 2 * print) / 5);
 }
 
 } // namespace
@@ -81,12 +81,14 @@ PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
         if (const double one = darkness(cell.rated); one < PLAIN)
             (one > DARK_PATTERN ? pale : dark).push_back(one);
     const size_t plain = cells.size() - pale.size() - dark.size();
-    if (dark.size() < FEWEST || pale.size() < std::max(FEWEST, plain)) // wide lines leave some cells out
+    if (dark.size() < FEWEST || pale.size() < FEWEST)
         return {};
     const double pattern = median(pale);
-    const auto alike =
-        std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; });
-    if (2 * size_t(alike) < pale.size() || !Places(cells, columns, pattern).leave_print())
+    const auto alike = size_t(
+        std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; }));
+    const bool even = 5 * alike > 4 * pale.size();
+    if (2 * alike < pale.size() || (even ? 2 : 1) * pale.size() < plain || // between wide lines some cells have none
+        !Places(cells, columns, pattern).leave_print())
         return {}; // pictures have cells of all shades
-    return {thresholds_at(cut_between(median(dark), pattern), cells), 5 * size_t(alike) > 4 * pale.size()};
+    return {thresholds_at(cut_between(median(dark), pattern), cells), even};
 }
