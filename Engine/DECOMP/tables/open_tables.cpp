@@ -187,8 +187,11 @@ private:
     bool are_over_sums(const RECT &area) const
     {
         constexpr int LEVEL = 70; // of a hundred rows
+        constexpr int TALL = 70;  // of a hundred letters: thin digits come in pieces, and of words half are at most
         const Column figures(c_.words.in(area)), names(c_.words.in({0, area.top, area.left, area.bottom}));
-        return names.count() && IsNumbers(c_, figures) && LevelLines(figures.lines, names.lines) > LEVEL;
+        const LetterCount letters = CountLetters(c_, figures);
+        return names.count() && 100 * letters.tall > TALL * letters.letters &&
+               LevelLines(figures.lines, names.lines) > LEVEL;
     }
 
     // The lines around the addresses of an invoice end where those of its table do. Rows of totals are narrower.
