@@ -118,10 +118,13 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
         });
 }
 
-// Who has the zones of a first page found will have it read.
-WorkBeside load_dictionaries()
+// Who has the zones of a first page found will have it read. The zones of a small page are found sooner than its dictionaries
+// are loaded; it is read meanwhile.
+WorkBeside load_dictionaries(const CImage &page)
 {
-    const bool areWanted = !manager().check && is_loaded(MODULE_SPELL) && manager().engineMode != MODE_ASIAN;
+    constexpr int64_t SMALL = 3 << 20; // bytes
+    const bool areWanted = int64_t(page.BytesPerLine()) * page.Height() >= SMALL && !manager().check &&
+                           is_loaded(MODULE_SPELL) && manager().engineMode != MODE_ASIAN;
     return areWanted ? spell_module().update_beside() : WorkBeside();
 }
 
@@ -137,7 +140,7 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     const PhaseClock clock(host_times().zones);
-    const WorkBeside dictionaries = load_dictionaries();
+    const WorkBeside dictionaries = load_dictionaries(*image);
     ZOVERR code = guarded([&] { return locate_in_worker(*image, area); });
     if (code == ZOV_TIMEOUT && zoning_module().loaded() && abandoned_jobs() == 0) {
         zoning_module().entries.LocateZonesReset();
