@@ -4,6 +4,7 @@
 #include "address_signs.h"
 #include "colons.h"
 #include "decimal_points.h"
+#include "exponents.h"
 #include "faded_fours.h"
 #include "faint.h"
 #include "figure_shapes.h"
@@ -57,6 +58,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
 };
 
 constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {

@@ -4,24 +4,12 @@
 #include <string_view>
 
 #include "ink_rows.h"
-#include "medians.h"
+#include "lifts.h"
 
 namespace reading {
 namespace {
 
 constexpr char32_t DAGGER = U'\u2020', DOUBLE_DAGGER = U'\u2021';
-
-// How far a letter's foot is above that of the letters around it, in heights of a tall one.
-float lift_of(const std::vector<PlacedLetter> &line, size_t i, float tall)
-{
-    constexpr std::u32string_view HANGING = U"gjpqyQJ,;()[]{}|/_'\"*\u2018\u2019\u201C\u201D-\u2013\u2014";
-    constexpr size_t BESIDE = 4;
-    std::vector<int> feet;
-    for (size_t j = i - std::min(i, BESIDE); j < std::min(line.size(), i + BESIDE + 1); ++j)
-        if (j != i && HANGING.find(line[j].character.code) == HANGING.npos)
-            feet.push_back(line[j].box.bottom);
-    return feet.empty() ? 0 : float(median(feet) - line[i].box.bottom) / tall;
-}
 
 // Signs on the line reach down to its foot, and quotation marks are lower than most figures.
 bool may_be_figure(const PlacedLetter &letter, float lift, float tall)

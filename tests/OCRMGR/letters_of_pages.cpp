@@ -828,9 +828,37 @@ TEST_CASE("small figures above the line are figures, and other signs up there st
     std::u32string expected, read;
     for (const SetLetter &letter : sheet.letters)
         expected += letter.unicode;
+    expected.replace(expected.find(U"24m2"), 4, U"24m\u00B2");
     for (const LETTER &letter : page.letters())
         read += letter.code;
     CHECK((read == expected));
+}
+
+TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtful")
+{
+    Sheet sheet(1600, 300, 300);
+    const std::string font = URW + "NimbusRoman-Regular.otf";
+    int x = 150;
+    for (const auto &[word, exponent] : std::vector<std::pair<std::u32string, std::u32string>>{
+             {U"It has 10", U"3"}, {U"parts in 24 mm", U"3"}, {U"of blood, or 10", U"6"}, {U"in a cup; 10", U"-3"}}) {
+        sheet.font(font, 11);
+        sheet.move(x, 150);
+        sheet.write(word);
+        sheet.font(font, 7);
+        sheet.move(sheet.letters.back().right + 2, 132);
+        sheet.write(exponent);
+        x = sheet.letters.back().right + 14;
+    }
+    Page page(sheet, true);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string read;
+    for (const LETTER &letter : page.letters()) {
+        read += letter.code;
+        if (letter.code == U'6' || letter.code == U'-')
+            CHECK(letter.doubt > 100);
+    }
+    CHECK((read == U"Ithas10\u00B3partsin24mm\u00B3ofblood,or106inacup;10-\u00B3"));
 }
 
 TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a clean page")
