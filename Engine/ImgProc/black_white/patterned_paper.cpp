@@ -86,8 +86,8 @@ PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
     const double pattern = median(pale);
     const auto alike = size_t(
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; }));
-    const bool even = 5 * alike > 4 * pale.size();
-    if (2 * alike < pale.size() || (even ? 2 : 1) * pale.size() < plain || // between wide lines some cells have none
+    const bool even = 5 * alike > 4 * pale.size() || 4 * plain < pale.size(); // photographs may lie on the pattern
+    if (2 * alike < pale.size() || (even ? 2 : 1) * pale.size() < plain ||    // between wide lines some cells have none
         !Places(cells, columns, pattern).leave_print())
         return {}; // pictures have cells of all shades
     return {thresholds_at(cut_between(median(dark), pattern), cells), even};
