@@ -27,12 +27,13 @@ from paper import languages, looks, markup, reading, scan, sheet, sources, varia
 
 HERE = Path(__file__).resolve().parent / "paper"
 PAGES = Path(os.environ.get("PAPER_PAGES", "/tmp/pages-paper"))
-SETS = [f"{group}/{part}" for group in ("magazine", "everyday", "designed") for part in ("train", "held")]
+GROUPS = "magazine", "everyday", "designed"
+SETS = [f"{group}/{part}" for group in GROUPS for part in ("train", "held")]
 
 
 def make():
     sources.Sources(PAGES).fetch()
-    jobs = [(file.stem, page) for file in sorted(HERE.glob("*.xml")) for page in markup.pages(file)]
+    jobs = [(group, page) for group in GROUPS for page in markup.pages(HERE / f"{group}.xml")]
     jobs += [("languages", page) for page in languages.pages()] + [("looks", page) for page in looks.pages()]
     with ProcessPoolExecutor(reading.PROCESSES) as pool:
         (PAGES / "list.tsv").write_text("".join(pool.map(make_page, jobs)))
