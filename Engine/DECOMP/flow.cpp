@@ -35,7 +35,7 @@ void FindColumns(Context &c)
             AddAlley(c.alleys, {part, c.words.height()});
     for (const Alley &alley : AlleysInLine(c))
         c.alleys.push_back(alley);
-    c.quotations = QuotationsBetweenColumns(c);
+    FindQuotations(c);
     std::erase_if(c.contents, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
     DecideColumnPairs(c);
     std::erase_if(c.readAcross, [&](const RECT &rows) {

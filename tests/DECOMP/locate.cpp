@@ -346,7 +346,8 @@ TEST_CASE("a text in the print of the columns around it is set apart, a single l
         PageContext c(page);
         c.words = decomp::WordsOfPage(c);
         c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1700, 1290, 3000}}};
-        CHECK(decomp::QuotationsBetweenColumns(c).size() == (lines > 1 ? 1 : 0));
+        decomp::FindQuotations(c);
+        CHECK(c.quotations.size() == (lines > 1 ? 1 : 0));
     }
 }
 

@@ -43,6 +43,7 @@ const struct {
     {"cv-right-column.tif", 0.983, 27},
     {"cv-table.tif", 0.986, 18},
     {"data-units.tif", 0.976, 13},
+    {"deck.tif", 0.993, 21},
     {"dictionary-two.tif", 0.995, 30},
     {"directory.tif", 0.985, 23},
     {"dozen.tif", 0.98, 3},

@@ -85,9 +85,9 @@ bool HoldsPageNumbers(const Context &, const RECT &column);
 std::vector<Alley> AlleysBetweenEntries(const Context &, const std::vector<RECT> &columns);
 
 // ---- quotations.cpp ----
-// Large lines that lie across an alley's place, close above or below it, with text of the columns beside them. With the
-// white above and below.
-std::vector<RECT> QuotationsBetweenColumns(const Context &);
+// Large lines that lie across an alley's place, close above or below it, with text of the columns beside them: makes
+// Context::quotations and, of them, Context::decks. With the white above and below.
+void FindQuotations(Context &);
 
 // ---- column_pairs.cpp, white_of_pairs.cpp ----
 // Finds Context::pairs, and asks of each whether it is read across. Where that is sure, its rows are among

@@ -44,13 +44,44 @@ public:
         }
         std::vector<RECT> quotations;
         for (const RECT &r : found) {
-            const RECT whole = with_last_line(r), around = with_white(whole);
+            const RECT whole = with_end_lines(r), around = with_white(whole);
             const bool apart = Height(around) - Height(whole) >= LEAST_WHITE * words_.height();
             if (apart && interrupts_columns(r))
                 quotations.push_back(around);
         }
         add_inserts(quotations);
         return quotations;
+    }
+
+    // Two columns begin beside a deck, with narrow lines, and are as wide as usual below it. All between the narrow lines is its
+    // own, as the author's name is. Empty for any other text.
+    RECT deck_with(const RECT &r) const
+    {
+        constexpr int FARTHEST = 1; // inch to the first wide lines
+        constexpr int CROSSING = 2; // heights of a word that such a line reaches below it
+        const int crossing = CROSSING * words_.height();
+        RECT left{}, right{};
+        words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
+            if (!OverlapAcross(word.rect, r) && !is_large(Height(word.rect)) && !stands_in_large_line(word)) {
+                RECT &text = word.rect.right <= r.left ? left : right;
+                text = Hull(text, line_of(word));
+            }
+            return true;
+        });
+        if (Empty(left) || Empty(right))
+            return {};
+        const int farthest = r.bottom + FARTHEST * c_.yres;
+        int widerLeft = farthest, widerRight = farthest;
+        words_.each_between(r.bottom, farthest, [&](const PageWord &word) {
+            const RECT line = line_of(word);
+            if (Near(line.left, left.left, words_.height()) && line.right > r.left + crossing)
+                widerLeft = std::min(widerLeft, int(line.top));
+            if (Near(line.right, right.right, words_.height()) && line.left < r.right - crossing)
+                widerRight = std::min(widerRight, int(line.top));
+            return true;
+        });
+        const bool found = std::max(widerLeft, widerRight) < farthest;
+        return found ? RECT{r.left, r.top, r.right, std::min(widerLeft, widerRight)} : RECT{};
     }
 
 private:
@@ -149,7 +180,7 @@ private:
             return Height(text) < LOWEST * height || is_large(UsualHeight(words_.in(text)));
         });
         for (RECT &text : texts)
-            text = with_last_line(text);
+            text = with_end_lines(text);
         return texts;
     }
 
@@ -186,29 +217,46 @@ private:
             return true;
         });
         return beside >= FEWEST_WORDS &&
-               std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &alley) { return goes_on(alley.rect); });
+               (std::any_of(c_.alleys.begin(), c_.alleys.end(), [&](const Alley &a) { return goes_on(a.rect); }) ||
+                !Empty(deck_with(r)));
     }
 
-    // Its last words may have no tall letters. They stand closer to it than to the text below.
-    RECT with_last_line(const RECT &quotation) const
+    // Its first and last line may have no letters that reach both up and down. They stand closer to it than to what follows.
+    RECT with_end_lines(const RECT &quotation) const
     {
-        constexpr int FARTHEST = 5; // heights of a word that are looked at below it
+        return Hull(with_next_line(quotation, false), with_next_line(quotation, true));
+    }
+
+    RECT with_next_line(const RECT &quotation, bool below) const
+    {
+        constexpr int FARTHEST = 5; // heights of a word that are looked at
+        const int reach = FARTHEST * words_.height();
+        const auto white_to = [&](const RECT &r) {
+            return below ? r.top - quotation.bottom : quotation.top - r.bottom;
+        };
+        const auto depth_of = [&](const RECT &r) {
+            return below ? r.bottom - quotation.bottom : quotation.top - r.top;
+        };
+        std::vector<RECT> beyond;
+        words_.each_between(below ? quotation.bottom : quotation.top - reach,
+                            below ? quotation.bottom + reach : quotation.top, [&](const PageWord &word) {
+                                if (OverlapAcross(word.rect, quotation) && white_to(word.rect) >= 0)
+                                    beyond.push_back(word.rect);
+                                return true;
+                            });
+        std::sort(beyond.begin(), beyond.end(),
+                  [&](const RECT &a, const RECT &b) { return white_to(a) < white_to(b); });
         RECT line{};
-        int below = quotation.bottom + FARTHEST * words_.height();
-        words_.each_between(quotation.bottom, below, [&](const PageWord &word) {
-            const RECT &w = word.rect;
-            if (!OverlapAcross(w, quotation) || w.top < quotation.bottom)
-                return true;
-            if (Empty(line) || w.top < line.bottom)
-                line = Hull(line, w);
+        int next = reach;
+        for (const RECT &r : beyond)
+            if (Empty(line) || white_to(r) < depth_of(line))
+                line = Hull(line, r);
             else
-                below = std::min(below, int(w.top));
-            return true;
-        });
-        const bool last = !Empty(line) && line.left > quotation.left - words_.height() &&
-                          line.right < quotation.right + words_.height() &&
-                          2 * (line.top - quotation.bottom) < below - line.bottom;
-        return last ? Hull(quotation, line) : quotation;
+                next = std::min(next, white_to(r));
+        const bool itsOwn = !Empty(line) && line.left > quotation.left - words_.height() &&
+                            line.right < quotation.right + words_.height() &&
+                            2 * white_to(line) < next - depth_of(line);
+        return itsOwn ? Hull(quotation, line) : quotation;
     }
 
     // As far as the columns make room, above and below: their lines there are narrow, too.
@@ -236,9 +284,19 @@ private:
 
 } // namespace
 
-std::vector<RECT> QuotationsBetweenColumns(const Context &c)
+void FindQuotations(Context &c)
 {
-    return c.alleys.empty() ? std::vector<RECT>() : Search(c).quotations();
+    if (c.alleys.empty())
+        return;
+    const Search search(c);
+    for (const RECT &quotation : search.quotations())
+        if (const RECT deck = search.deck_with(quotation); Empty(deck))
+            c.quotations.push_back(quotation);
+        else if (!c.decks.empty() && Overlap(c.decks.back(), deck))
+            c.decks.back() = Hull(c.decks.back(), deck);
+        else
+            c.decks.push_back(deck);
+    c.quotations.insert(c.quotations.end(), c.decks.begin(), c.decks.end());
 }
 
 } // namespace decomp

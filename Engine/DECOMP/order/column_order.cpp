@@ -25,7 +25,7 @@ public:
     Columns(const std::vector<Block> &blocks, const OrderPage &page)
         : page_(blocks, page), texts_(page_.texts), pictures_(page_.pictures), slack_(page_.slack),
           short_(page_.shortUnit), alleys_(page.alleys ? *page.alleys : std::vector<Alley>()),
-          separators_(FindEndsOfColumns(page_, page, alleys_))
+          decks_(page.decks ? *page.decks : std::vector<RECT>()), separators_(FindEndsOfColumns(page_, page, alleys_))
     {
         separators_.insert(separators_.end(), page_.rules.begin(), page_.rules.end());
         for (const std::vector<Block> *blocks : {&texts_, &pictures_})
@@ -118,8 +118,16 @@ private:
     bool across(const RECT &a, const RECT &b) const { return page_.across(a, b); }
     bool is_speck(const RECT &r) const { return Width(r) <= short_ && Height(r) <= short_; }
 
+    bool is_deck(const RECT &text) const
+    {
+        return std::any_of(decks_.begin(), decks_.end(),
+                           [&](const RECT &deck) { return Contains(Widened(deck, slack_), text); });
+    }
+
     bool comes_before(const RECT &a, const RECT &b) const
     {
+        if (!decks_.empty() && OverlapDown(a, b) && is_deck(a) != is_deck(b))
+            return is_deck(a);
         if (across(a, b)) { // words of a picture may lie within a column
             const int common = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
             const bool within = 2 * common > std::min(Height(a), Height(b)) && std::abs(a.top - b.top) > slack_;
@@ -252,6 +260,7 @@ private:
     const std::vector<Block> &texts_, &pictures_;
     const int slack_, short_;
     std::vector<Alley> alleys_;
+    const std::vector<RECT> decks_;
     std::vector<RECT> separators_;
     std::vector<std::pair<RECT, RECT>> beside_; // texts, and what stands behind them
     std::vector<std::pair<RECT, RECT>> labels_; // and the texts that they name

@@ -32,6 +32,7 @@ struct OrderPage {
     bool oneBlock = false;                     // the parts of a block, which has neither running lines nor inserts
     const std::vector<RECT> *titles = nullptr; // at the upper edge of the sheet, which are no shadows
     const std::vector<RECT> *cards = nullptr;  // lines between their rows
+    const std::vector<RECT> *decks = nullptr;  // come before the columns that begin beside them
 };
 // Each sorts blocks into reading order and numbers them from 1.
 void OrderWithFrames(std::vector<Block> &blocks, const OrderPage &);

@@ -55,7 +55,7 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         blocks.push_back(line);
     }
     OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys,
-                             &interruptions, false, &titles, &cards});
+                             &interruptions, false, &titles, &cards, &c.decks});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

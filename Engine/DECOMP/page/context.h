@@ -263,6 +263,7 @@ struct Context {
     std::vector<Alley> alleys;
     std::vector<ColumnPair> pairs;
     std::vector<RECT> quotations; // set large between columns
+    std::vector<RECT> decks;      // those among them that stand at the head of their article
     std::vector<RECT> contents;   // columns of entries with the numbers of their pages, each one text
     std::vector<TermRows> terms;
     std::vector<RECT> readAcross; // what is surely read row by row

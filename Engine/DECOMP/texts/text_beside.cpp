@@ -90,7 +90,7 @@ void SetQuotationsApart(Context &c)
             if (!IsPlainText(c.blocks[i]) || !Overlap(c.blocks[i].rect, quotation))
                 continue;
             const TextAround text(c, c.blocks[i], quotation);
-            const bool runsBeside = text.words[ABOVE] && text.words[BELOW];
+            const bool runsBeside = text.words[ABOVE] || text.words[BELOW];
             if (!text.words[INSIDE] && !runsBeside)
                 continue;
             words = Hull(words, text.rects[INSIDE]);
