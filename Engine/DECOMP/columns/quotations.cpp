@@ -26,7 +26,7 @@ public:
     std::vector<RECT> quotations() const
     {
         constexpr int LEAST_WHITE = 2; // heights of a word, above and below; with less, two lines of columns touch
-        std::vector<RECT> found;
+        std::vector<std::vector<RECT>> found; // one rectangle, or several where text reaches in between
         std::vector<bool> used(size_t(words_.count()));
         for (int i = 0; i < words_.count(); ++i) {
             if (used[size_t(i)] || !is_large(Height(words_[i].rect)))
@@ -34,20 +34,27 @@ public:
             const LargeLine line = line_around(i, used);
             if (2 * line.large < Width(line.rect) || begins_with_initial(line.rect, used))
                 continue;
-            const auto above = std::find_if(found.begin(), found.end(), [&](const RECT &r) {
-                return line.rect.top - r.bottom < line.height && OverlapAcross(line.rect, r);
+            const auto above = std::find_if(found.begin(), found.end(), [&](const std::vector<RECT> &lines) {
+                return line.rect.top - lines.back().bottom < line.height && OverlapAcross(line.rect, lines.back());
             });
             if (above == found.end())
-                found.push_back(line.rect);
+                found.push_back({line.rect});
+            else if (const RECT all = Hull(above->back(), line.rect); holds_columns(all))
+                above->push_back(line.rect);
             else
-                *above = Hull(*above, line.rect);
+                above->back() = all;
         }
         std::vector<RECT> quotations;
-        for (const RECT &r : found) {
-            const RECT whole = with_end_lines(r), around = with_white(whole);
-            const bool apart = Height(around) - Height(whole) >= LEAST_WHITE * words_.height();
-            if (apart && interrupts_columns(r))
-                quotations.push_back(around);
+        for (const std::vector<RECT> &parts : found) {
+            RECT all{};
+            for (const RECT &part : parts)
+                all = Hull(all, part);
+            if (interrupts_columns(all, parts))
+                for (const RECT &part : parts) {
+                    const RECT whole = with_end_lines(part), around = with_white(whole);
+                    if (Height(around) - Height(whole) >= LEAST_WHITE * words_.height() || parts.size() > 1)
+                        quotations.push_back(around);
+                }
         }
         add_inserts(quotations);
         return quotations;
@@ -57,6 +64,7 @@ public:
     // own, as the author's name is. Empty for any other text.
     RECT deck_with(const RECT &r) const
     {
+        constexpr int LOWEST = 3;   // heights of a word: two narrow lines beside it
         constexpr int FARTHEST = 1; // inch to the first wide lines
         constexpr int CROSSING = 2; // heights of a word that such a line reaches below it
         const int crossing = CROSSING * words_.height();
@@ -68,7 +76,7 @@ public:
             }
             return true;
         });
-        if (Empty(left) || Empty(right))
+        if (std::min(Height(left), Height(right)) < LOWEST * words_.height())
             return {};
         const int farthest = r.bottom + FARTHEST * c_.yres;
         int widerLeft = farthest, widerRight = farthest;
@@ -126,6 +134,19 @@ private:
         return line;
     }
 
+    bool is_common(const PageWord &word) const { return !is_large(Height(word.rect)) && !stands_in_large_line(word); }
+
+    bool holds_columns(const RECT &r) const
+    {
+        constexpr int MOST = 2; // words: a low one may stand alone in its line
+        int count = 0;
+        words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
+            count += Contains(r, word.rect) && is_common(word);
+            return count <= MOST;
+        });
+        return count > MOST;
+    }
+
     // Low words such as "one" are as high as the tall ones of common print.
     bool stands_in_large_line(const PageWord &word) const
     {
@@ -151,7 +172,8 @@ private:
                     const RECT around = with_white(insert);
                     const auto covers = [&](const RECT &r) { return Overlap(r, around); };
                     if (std::min(insert.top - around.top, around.bottom - insert.bottom) >= words_.height() &&
-                        interrupts_columns(insert) && std::none_of(quotations.begin(), quotations.end(), covers))
+                        interrupts_columns(insert, {insert}) &&
+                        std::none_of(quotations.begin(), quotations.end(), covers))
                         quotations.push_back(around);
                 }
             }
@@ -198,7 +220,7 @@ private:
     }
 
     // Two columns end above it and go on below it, and one of them beside it.
-    bool interrupts_columns(const RECT &r) const
+    bool interrupts_columns(const RECT &r, const std::vector<RECT> &parts) const
     {
         constexpr int NEAR = 2;         // half an inch from the quotation to the columns above and below
         constexpr int FEWEST_WORDS = 2; // beside it
@@ -213,7 +235,10 @@ private:
         };
         int beside = 0;
         words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
-            beside += !OverlapAcross(word.rect, r) && !is_large(Height(word.rect)) && !stands_in_large_line(word);
+            beside +=
+                is_common(word) &&
+                std::none_of(parts.begin(), parts.end(), [&](const RECT &part) { return Overlap(part, word.rect); }) &&
+                (parts.size() > 1 || !OverlapAcross(word.rect, r));
             return true;
         });
         return beside >= FEWEST_WORDS &&
