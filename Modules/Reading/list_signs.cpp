@@ -60,7 +60,8 @@ char32_t solid_sign(const std::vector<InkRow> &rows, int width, bool isSmall)
     const int narrower = std::min(row_at(rows, 0.3f).width(), row_at(rows, 0.7f).width());
     if (inner > 0.25f && outer < 0.75f && rows.size() >= LEAST_ROWS && 5 * narrower > 2 * width)
         return DIAMOND;
-    return full > 0.62f && 4 * narrower >= 3 * width ? BALL : U'\0';
+    const bool isRound = row_at(rows, LOW).width() <= row_at(rows, 0.5f).width(); // a bold "a" is widest near its foot
+    return full > 0.62f && 4 * narrower >= 3 * width && isRound ? BALL : U'\0';
 }
 
 // A short stroke down and a long one up to the right: both arms of a V are as high.

@@ -1322,6 +1322,26 @@ TEST_CASE("empty balls and pictures before the items of a list are balls, each b
     CHECK(letters_read(page) == items + items);
 }
 
+TEST_CASE("a heavy \"a\" at the start of a line is no ball")
+{
+    const std::pair<std::string, double> fonts[] = {
+        {URW + "URWBookman-Demi.otf", 11}, {URW + "C059-Bold.otf", 9}, {DEJAVU + "DejaVuSerif-Bold.ttf", 8}};
+    for (const auto &[font, points] : fonts) {
+        CAPTURE(font);
+        Sheet sheet(1600, 300, 300);
+        sheet.font(font, points);
+        for (int thick = 0; thick < 6; ++thick) // ink that has run
+            for (int line = 0; line < 2; ++line) {
+                sheet.move(60 + thick / 2, 80 + 80 * line + thick % 2);
+                sheet.write(line ? U"a year or two ago" : U"a more appropriate place");
+            }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(letters_read(page) == "amoreappropriateplaceayearortwoago");
+    }
+}
+
 TEST_CASE("the large number of a step goes before its text")
 {
     const std::pair<double, double> sizes[] = {
