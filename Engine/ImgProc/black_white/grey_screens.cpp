@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <memory>
-#include <mutex>
 #include <numeric>
 
 #include "IMG/image_calls.h"
@@ -14,7 +13,7 @@
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/coloured_stamps.h"
 #include "ImgProc/black_white/ink_blur.h"
-#include "Platform/locks.h"
+#include "ImgProc/black_white/last_pages.h"
 #include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
@@ -228,22 +227,12 @@ void make_even(CImage *page, const Screens &screens)
         }
 }
 
-// Layout, recognition and engines ask for the same page; while it is read, the next two may be in work.
-struct LastPages {
-    struct Page {
-        uint64_t pixels = 0;
-        std::shared_ptr<CImage> even{};
-    };
-    platform::Mutex mutex;
-    std::array<Page, 3> pages;
+struct Key {
+    uint64_t pixels;
+    bool operator==(const Key &) const = default;
 };
 
-LastPages &last_pages()
-{
-    static LastPages &last = *new LastPages; // threads may still work when the process ends
-    return last;
-}
-
+// Layout, recognition and engines ask for the same page.
 std::shared_ptr<CImage> even_page(CImage *image)
 {
     if (image->BitsPerPixel() < 8 || image->IsPalette())
@@ -252,22 +241,14 @@ std::shared_ptr<CImage> even_page(CImage *image)
     const ColouredStamps stamps(image);
     if (!screens.any() && !stamps.any())
         return nullptr;
-    const uint64_t pixels = pixel_sum(*image);
-    LastPages &last = last_pages();
-    {
-        const std::lock_guard lock(last.mutex);
-        for (const LastPages::Page &known : last.pages)
-            if (pixels && known.pixels == pixels)
-                return known.even;
-    }
-    std::shared_ptr<CImage> even = greys_of(image);
-    stamps.clear_from(*even);
-    if (screens.any())
-        make_even(even.get(), screens);
-    const std::lock_guard lock(last.mutex);
-    std::rotate(last.pages.begin(), last.pages.end() - 1, last.pages.end());
-    last.pages.front() = {pixels, even};
-    return even;
+    static auto &last = *new LastPages<Key, CImage>; // threads may still work when the process ends
+    return last.get({pixel_sum(*image)}, [&] {
+        std::shared_ptr<CImage> even = greys_of(image);
+        stamps.clear_from(*even);
+        if (screens.any())
+            make_even(even.get(), screens);
+        return even;
+    });
 }
 
 } // namespace

@@ -28,7 +28,7 @@ Key key_of(const CImage &page, CImage &source)
 
 std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
 {
-    static auto &last = *new LastPages<Key, DarkBoxes>; // threads may still work when the process ends
+    static auto &last = *new LastPages<Key, const DarkBoxes>; // threads may still work when the process ends
     return last.get(key_of(*page, *source),
                     [&] { return std::make_shared<const DarkBoxes>(page, source, enhancement); });
 }

@@ -18,7 +18,7 @@ struct Key {
 
 std::shared_ptr<const PaleSides> known_sides(CImage &page, SIZE size, const std::function<PaleSides()> &look)
 {
-    static auto &last = *new LastPages<Key, PaleSides>; // threads may still work when the process ends
+    static auto &last = *new LastPages<Key, const PaleSides>; // threads may still work when the process ends
     Key key{.pixels = pixel_sum(page), .width = size.cx, .height = size.cy};
     ChrGetLanguages(key.languages);
     return last.get(key, [&] { return std::make_shared<const PaleSides>(look()); });

@@ -13,7 +13,7 @@ class LastPages {
 public:
     // `find` runs without the lock, and may be stopped.
     template <class Find>
-    std::shared_ptr<const Answer> get(const Key &key, Find find)
+    std::shared_ptr<Answer> get(const Key &key, Find find)
     {
         {
             const std::lock_guard lock(mutex_);
@@ -21,7 +21,7 @@ public:
                 if (key.pixels && page.answer && page.key == key)
                     return page.answer;
         }
-        const std::shared_ptr<const Answer> answer = find();
+        const std::shared_ptr<Answer> answer = find();
         const std::lock_guard lock(mutex_);
         std::rotate(pages_.begin(), pages_.end() - 1, pages_.end());
         pages_.front() = {key, answer};
@@ -31,7 +31,7 @@ public:
 private:
     struct Page {
         Key key{};
-        std::shared_ptr<const Answer> answer{};
+        std::shared_ptr<Answer> answer{};
     };
 
     platform::Mutex mutex_;
