@@ -90,6 +90,12 @@ inline RECT box_of(const LETTER &letter)
     return {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height};
 }
 
+// From the letter before it on a line.
+inline int white_before(const Page &page, int letter)
+{
+    return page.letters[letter].left - box_of(page.letters[letter - 1]).right;
+}
+
 inline int row_line_of(const LETTER &letter)
 {
     return int(letter.origin >> LETTER_ORIGIN_ROW_SHIFT) & LETTER_ORIGIN_ROW_MASK;

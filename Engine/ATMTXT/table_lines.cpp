@@ -30,9 +30,9 @@ std::vector<White> wide_whites(const Page &page, const Line &line)
 {
     std::vector<White> found;
     for (int i = line.firstLetter + 1; i <= line.lastLetter; ++i)
-        if (const int end = page.letters[i - 1].left + page.letters[i - 1].width;
-            page.letters[i].spaces && page.letters[i].left - end > line.maxHeight)
-            found.push_back({end, page.letters[i].left});
+        if (const int left = page.letters[i].left, white = white_before(page, i);
+            page.letters[i].spaces && white > line.maxHeight)
+            found.push_back({left - white, left});
     return found;
 }
 

@@ -12,7 +12,6 @@ namespace {
 
 constexpr int THINNEST_SHARE = 12; // of an inch
 constexpr int MOST_HEIGHTS = 3;    // of usual letters
-constexpr int LEAST_DOUBT = 16;    // of LETTER::doubt: bold words are read more surely
 
 // No letter is that thick and black all over.
 bool is_solid(const CImage &page, CImage &bits, const RECT &box)
@@ -59,11 +58,9 @@ std::vector<bool> in_read_lines(const Page &page)
     for (const Line &line : page.lines) {
         if (line.empty())
             continue;
-        const LETTER *const first = page.letters + line.firstLetter, *const end = page.letters + line.lastLetter + 1;
-        const auto unsure =
-            std::count_if(first, end, [](const LETTER &l) { return (l.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT; });
-        if (2 * unsure < end - first)
-            std::fill_n(all.begin() + line.firstLetter, end - first, true);
+        const int letters = line.lastLetter + 1 - line.firstLetter;
+        if (2 * count_unsure(line, page) < letters)
+            std::fill_n(all.begin() + line.firstLetter, letters, true);
     }
     return all;
 }
@@ -84,7 +81,7 @@ std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
     const std::vector<bool> isInWords = in_read_lines(page); // a large initial is
     const BitmapLock lock(&bits);
     for (LETTER &letter : letters) {
-        const bool isUnsure = (letter.doubt & LETTER_DOUBT_MASK) >= LEAST_DOUBT,
+        const bool isUnsure = is_unsure(letter),
                    isThick = THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution;
         if (reaches_into_drawing(letter, usualHeight)) {
             letter.top = uint16_t(std::max(letter.top + letter.baseline - usualHeight, 0));

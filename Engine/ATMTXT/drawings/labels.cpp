@@ -32,8 +32,7 @@ bool is_text(const Line &line, const Page &page)
     constexpr int LONGEST_LABEL = 25; // letters
     int stretch = 0;
     for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
-        const bool apart =
-            i > line.firstLetter && page.letters[i].left - box_of(page.letters[i - 1]).right > line.maxHeight;
+        const bool apart = i > line.firstLetter && white_before(page, i) > line.maxHeight;
         stretch = apart ? 1 : stretch + 1;
         if (stretch > LONGEST_LABEL)
             return true;
@@ -74,11 +73,10 @@ bool holds_bar(const Line &line, const Page &page)
 // A headline on a photograph is text. Bars, frames and streets may be read as large letters, too, but never surely.
 bool is_headline(const Line &line, int usualHeight, const Page &page)
 {
-    constexpr int FEWEST = 5, SURE = 16; // letters; of LETTER::doubt
+    constexpr int FEWEST = 5; // letters
     return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
                          [=](const LETTER &letter) {
-                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight &&
-                                    (letter.doubt & LETTER_DOUBT_MASK) < SURE;
+                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight && !is_unsure(letter);
                          }) >= FEWEST;
 }
 
@@ -135,6 +133,17 @@ int usual_height(const Page &page)
             heights.push_back(page.letters[i].height);
     }
     return median(std::move(heights));
+}
+
+bool is_unsure(const LETTER &letter)
+{
+    constexpr int LEAST = 16;
+    return (letter.doubt & LETTER_DOUBT_MASK) >= LEAST;
+}
+
+int count_unsure(const Line &line, const Page &page)
+{
+    return int(std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1, is_unsure));
 }
 
 RECT with_labels(RECT drawing, Words words, const Page &page)

@@ -17,4 +17,8 @@ bool is_text(const Line &line, const Page &page);
 
 int usual_height(const Page &page); // of letters
 
+// As parts of drawings are that were taken for letters. Words are read surely, bold ones most of all.
+bool is_unsure(const LETTER &letter);
+int count_unsure(const Line &line, const Page &page);
+
 } // namespace atm

@@ -22,11 +22,7 @@ struct Name {
 // Numbers that stand on their side, or are crossed by a line.
 bool is_badly_read(const Line &line, const Page &page)
 {
-    constexpr int SURE = 16; // of LETTER::doubt
-    const int letters = line.lastLetter + 1 - line.firstLetter;
-    return 2 * std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
-                             [](const LETTER &letter) { return (letter.doubt & LETTER_DOUBT_MASK) >= SURE; }) >
-           letters;
+    return 2 * count_unsure(line, page) > line.lastLetter + 1 - line.firstLetter;
 }
 
 // Numbers, or several words that stand apart.
@@ -39,8 +35,7 @@ bool is_of_axis(const Line &line, const Page &page)
         const LETTER &letter = page.letters[i];
         const bool begins = i == line.firstLetter || letter.spaces;
         word = begins ? 1 : word + 1;
-        stretches +=
-            i == line.firstLetter || (begins && letter.left - box_of(page.letters[i - 1]).right > line.maxHeight);
+        stretches += i == line.firstLetter || (begins && white_before(page, i) > line.maxHeight);
         isNumber &= !ChrIsAlpha(letter.code) && word <= LONGEST_NUMBER;
         digits += ChrIsDigit(letter.code) != 0;
     }
@@ -53,8 +48,8 @@ std::vector<uint32_t> marks_in(const Line &line, const DrawnPictures &pictures, 
     std::vector<uint32_t> marks;
     for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
         const LETTER &letter = page.letters[i];
-        const bool begins = i == line.firstLetter || !ChrIsAlNum(page.letters[i - 1].code) ||
-                            letter.left - box_of(page.letters[i - 1]).right > line.maxHeight;
+        const bool begins =
+            i == line.firstLetter || !ChrIsAlNum(page.letters[i - 1].code) || white_before(page, i) > line.maxHeight;
         if (!begins || !ChrIsAlNum(letter.code))
             continue;
         if (const auto mark = pictures.mark_before(box_of(letter)))
@@ -104,7 +99,7 @@ std::vector<Line> stretches_of(const Line &line, int widest, const Page &page)
 {
     std::vector<Line> stretches;
     for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
-        if (i == line.firstLetter || page.letters[i].left - box_of(page.letters[i - 1]).right > widest) {
+        if (i == line.firstLetter || white_before(page, i) > widest) {
             stretches.push_back(line);
             stretches.back().firstLetter = i;
         }

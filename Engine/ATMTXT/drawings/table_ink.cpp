@@ -4,6 +4,7 @@
 #include <span>
 
 #include "ATMTXT/drawings/bars.h"
+#include "ATMTXT/drawings/labels.h"
 #include "chr.h"
 #include "rects.h"
 
@@ -31,12 +32,12 @@ bool has_few_words(const Zone &table, const Page &page)
 // The net of a chart has its numbers around it. What lies in it may have been read as a few letters.
 bool is_net_of_chart(const std::span<const Cell> cells, const Page &page)
 {
-    constexpr int SURE = 16, FEWEST = 4; // of LETTER::doubt; letters for each cell
+    constexpr int FEWEST = 4; // letters for each cell
     int letters = 0;
     for (int i = 0; i < page.letterCount; ++i) {
         const LETTER &letter = page.letters[i];
         const int x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
-        letters += ChrIsAlNum(letter.code) && (letter.doubt & LETTER_DOUBT_MASK) < SURE &&
+        letters += ChrIsAlNum(letter.code) && !is_unsure(letter) &&
                    std::any_of(cells.begin(), cells.end(), [&](const Cell &cell) {
                        return Contains(cell.rect, {x, y, x, y});
                    });
