@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "rects.h"
-
 namespace atm {
 
 namespace {
@@ -14,26 +12,14 @@ constexpr int CELL = 8; // pixels of the black-and-white page
 // Takes the cells that hang together out of the page.
 Stroke take_stroke(Cells &cells, int x, int y)
 {
-    const RECT all = cells.all();
     Stroke stroke;
-    std::vector<POINT> open{{x, y}};
-    const auto take = [&](int cx, int cy) {
-        Ink &ink = cells.at(cx, cy);
-        if (ink == Ink::NONE)
-            return;
-        ++(ink == Ink::RULE ? stroke.rules : stroke.free);
-        ink = Ink::NONE;
-        stroke.rect = Hull(stroke.rect, {cx, cy, cx + 1, cy + 1});
-        open.push_back({cx, cy});
+    const auto take = [&](int u, int v) {
+        const Ink ink = std::exchange(cells.at(u, v), Ink::NONE);
+        if (ink != Ink::NONE)
+            ++(ink == Ink::RULE ? stroke.rules : stroke.free);
+        return ink != Ink::NONE;
     };
-    while (!open.empty()) {
-        const POINT p = open.back();
-        open.pop_back();
-        for (int cy = std::max(p.y - 1, 0); cy <= std::min(p.y + 1, all.bottom - 1); ++cy) {
-            for (int cx = std::max(p.x - 1, 0); cx <= std::min(p.x + 1, all.right - 1); ++cx)
-                take(cx, cy);
-        }
-    }
+    stroke.rect = bounds_of(joined_cells(cells.all(), {x, y}, take));
     return stroke;
 }
 
@@ -62,26 +48,22 @@ Cells::Cells(CImage &page, CImage &bits)
         }
     }
     // A thick line is solid in single rows of cells only.
-    for (int y = 0; y < height_; ++y) {
-        for (int x = 0; x < width_; ++x) {
-            const auto is_solid = [&](int u, int v) {
-                return u >= 0 && v >= 0 && u < width_ && v < height_ && at(u, v) == Ink::SOLID;
-            };
-            if (at(x, y) == Ink::SOLID &&
-                !((is_solid(x - 1, y) || is_solid(x + 1, y)) && (is_solid(x, y - 1) || is_solid(x, y + 1))))
-                at(x, y) = Ink::FREE;
-        }
-    }
+    const auto is_solid = [&](int x, int y) {
+        return x >= 0 && y >= 0 && x < width_ && y < height_ && at(x, y) == Ink::SOLID;
+    };
+    each_cell(all(), [&](int x, int y) {
+        if (is_solid(x, y) &&
+            !((is_solid(x - 1, y) || is_solid(x + 1, y)) && (is_solid(x, y - 1) || is_solid(x, y + 1))))
+            at(x, y) = Ink::FREE;
+    });
 }
 
 void Cells::mark(const RECT &place, Ink ink)
 {
-    const RECT cells = of_page(place);
-    for (int y = cells.top; y < cells.bottom; ++y) {
-        for (int x = cells.left; x < cells.right; ++x)
-            if (Ink &cell = at(x, y); cell != Ink::NONE && !(cell == Ink::SOLID && ink == Ink::RULE))
-                cell = ink;
-    }
+    each_cell(of_page(place), [&](int x, int y) {
+        if (Ink &cell = at(x, y); cell != Ink::NONE && !(cell == Ink::SOLID && ink == Ink::RULE))
+            cell = ink;
+    });
 }
 
 RECT Cells::of_page(const RECT &place) const
@@ -100,12 +82,10 @@ RECT Cells::on_page(const RECT &cells) const
 std::vector<Stroke> take_strokes(Cells &cells, const RECT &area)
 {
     std::vector<Stroke> strokes;
-    for (int y = area.top; y < area.bottom; ++y) {
-        for (int x = area.left; x < area.right; ++x) {
-            if (cells.at(x, y) != Ink::NONE)
-                strokes.push_back(take_stroke(cells, x, y));
-        }
-    }
+    each_cell(area, [&](int x, int y) {
+        if (cells.at(x, y) != Ink::NONE)
+            strokes.push_back(take_stroke(cells, x, y));
+    });
     return strokes;
 }
 

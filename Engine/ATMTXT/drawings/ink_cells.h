@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "img.h"
+#include "joined_cells.h"
 
 namespace atm {
 

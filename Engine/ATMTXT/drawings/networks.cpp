@@ -28,22 +28,14 @@ public:
     int &at(int x, int y) { return marks_[size_t(y) * size_t(all_.right) + size_t(x)]; }
 
     template <class Use>
-    static void each_in(const RECT &area, Use use)
-    {
-        for (int y = area.top; y < area.bottom; ++y)
-            for (int x = area.left; x < area.right; ++x)
-                use(x, y);
-    }
-
-    template <class Use>
     void each(Use use)
     {
-        each_in(all_, use);
+        each_cell(all_, use);
     }
     template <class Use>
     void each_around(int x, int y, int reach, Use use)
     {
-        each_in(Intersect({x - reach, y - reach, x + reach + 1, y + reach + 1}, all_), use);
+        each_cell(Intersect({x - reach, y - reach, x + reach + 1, y + reach + 1}, all_), use);
     }
 
     // Gives another mark to all that hangs together; with the reach 0 only what lies edge to edge does. `meet` hears of the marks
@@ -132,7 +124,7 @@ Grid grid_of(Cells &ink, const DrawnPictures &pictures, const Page &page)
     Grid grid(ink.all());
     grid.each([&](int x, int y) { grid.at(x, y) = ink.at(x, y) == Ink::NONE ? WHITE : INK; });
     const auto add = [&](const RECT &place) {
-        Grid::each_in(ink.of_page(place), [&](int x, int y) { grid.at(x, y) = INK; });
+        each_cell(ink.of_page(place), [&](int x, int y) { grid.at(x, y) = INK; });
     };
     for (const Shade &shade : page.shades)
         add(shade.rect);

@@ -8,20 +8,11 @@ namespace atm {
 
 namespace {
 
-template <class Use>
-void each(const RECT &area, Use use)
-{
-    for (int y = area.top; y < area.bottom; ++y) {
-        for (int x = area.left; x < area.right; ++x)
-            use(x, y);
-    }
-}
-
 // What shows through from the other side of the sheet stands alone.
 bool has_ink(Cells &cells, const RECT &area)
 {
     bool found = false;
-    each(Intersect(area, cells.all()), [&](int x, int y) { found |= cells.at(x, y) != Ink::NONE; });
+    each_cell(Intersect(area, cells.all()), [&](int x, int y) { found |= cells.at(x, y) != Ink::NONE; });
     return found;
 }
 
@@ -33,7 +24,7 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
     constexpr int MOST_PAPER = 20;                    // of the page
     const RECT all = cells.all();
     Cells tones = cells;
-    each(all, [&](int x, int y) {
+    each_cell(all, [&](int x, int y) {
         tones.at(x, y) = pictures.is_toned(cells.on_page({x, y, x + 1, y + 1})) ? Ink::FREE : Ink::NONE;
     });
     Cells left = tones;
@@ -52,7 +43,7 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
     if (MOST_PAPER * ofPaper > Area(all))
         return;
     for (const Stroke &stroke : strokes) {
-        each(stroke.rect, [&](int x, int y) {
+        each_cell(stroke.rect, [&](int x, int y) {
             if (tones.at(x, y) == Ink::FREE && cells.at(x, y) == Ink::NONE)
                 cells.at(x, y) = Ink::FREE;
         });

@@ -1,11 +1,14 @@
 #include "ImgProc/black_white/coloured_stamps.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
+#include "IMG/grey.h"
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
+#include "joined_cells.h"
 #include "medians.h"
-#include "rects.h"
 
 namespace {
 
@@ -28,8 +31,8 @@ struct Cell {
 
 class Cells {
 public:
-    Cells(const BitmapView &page, int size, int paper, int tinge)
-        : across(page.width / size), down(page.height / size), size_(size), paper_(paper), tinge_(tinge),
+    Cells(const BitmapView &page, int size, const PaperColour &paper)
+        : across(page.width / size), down(page.height / size), size_(size), paper_(paper),
           cells_(size_t(across) * size_t(down))
     {
         for (int y = 0; y < down * size; y += LINES_APART)
@@ -57,8 +60,11 @@ public:
     const int across, down;
 
 private:
-    bool is_black(const Colour &c) const { return 20 * c.light < 9 * paper_ && 10 * c.tinge() < 6 * c.light + 100; }
-    bool is_coloured(const Colour &c) const { return 5 * (c.tinge() - tinge_) > paper_ && 5 * c.dark < 3 * paper_; }
+    bool is_black(const Colour &c) const
+    {
+        return 20 * c.light < 9 * paper_.light && 10 * c.tinge() < 6 * c.light + 100;
+    }
+    bool is_coloured(const Colour &c) const { return paper_.differs_from(c.tinge()) && 5 * c.dark < 3 * paper_.light; }
 
     // A contact is a stroke of coloured ink with black beside it, and no paper between.
     void look_at(const uint8_t *line, int row)
@@ -79,32 +85,15 @@ private:
                     lastStroke = x;
             } else {
                 run = 0;
-                cell.paper |= 10 * colour.light > 9 * paper_;
+                cell.paper |= 10 * colour.light > 9 * paper_.light;
             }
         }
     }
 
-    const int size_, paper_, tinge_;
+    const int size_;
+    const PaperColour &paper_;
     std::vector<Cell> cells_;
 };
-
-// Coloured cells that hang together, as the lines of a stamp do, and those around them.
-std::vector<POINT> take_region(const Cells &cells, std::vector<bool> &left, POINT from)
-{
-    std::vector<POINT> region;
-    const auto take = [&](int x, int y) {
-        const size_t i = size_t(y) * size_t(cells.across) + size_t(x);
-        if (left[i])
-            region.push_back({x, y});
-        left[i] = false;
-    };
-    take(from.x, from.y);
-    for (size_t i = 0; i < region.size(); ++i)
-        for (int y = std::max(0, region[i].y - 1); y < std::min(cells.down, region[i].y + 2); ++y)
-            for (int x = std::max(0, region[i].x - 1); x < std::min(cells.across, region[i].x + 2); ++x)
-                take(x, y);
-    return region;
-}
 
 // Photographs and charts have areas of colour, forms and tables have lines from one side to the other.
 bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
@@ -112,9 +101,8 @@ bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
     constexpr int WIDEST = 90, HIGHEST = 80;            // cells
     constexpr int CONTACTS = 12, FILLED = 2, PAPER = 8; // cells; tenths of the coloured ones, and of all
     int coloured = 0, filled = 0, contacts = 0, paper = 0;
-    RECT area{cells.across, cells.down, 0, 0};
+    const RECT area = bounds_of(region);
     for (const POINT &p : region) {
-        area = Hull(area, {p.x, p.y, p.x + 1, p.y + 1});
         coloured += cells.is_coloured(p.x, p.y);
         filled += cells.is_filled(p.x, p.y);
         contacts += cells.at(p.x, p.y).contacts > 0;
@@ -124,60 +112,76 @@ bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
            10 * filled <= FILLED * coloured && 10 * size_t(paper) >= PAPER * region.size();
 }
 
+// Coloured cells that hang together, as the lines of a stamp do, and those around them.
 std::vector<std::vector<POINT>> find_stamps(const Cells &cells)
 {
     constexpr int NEAR = 2; // cells: half the white between two lines
-    std::vector<bool> left(size_t(cells.across) * size_t(cells.down));
-    for (int y = 0; y < cells.down; ++y)
-        for (int x = 0; x < cells.across; ++x)
-            if (cells.is_coloured(x, y))
-                for (int v = std::max(0, y - NEAR); v < std::min(cells.down, y + NEAR + 1); ++v)
-                    for (int u = std::max(0, x - NEAR); u < std::min(cells.across, x + NEAR + 1); ++u)
-                        left[size_t(v) * size_t(cells.across) + size_t(u)] = true;
+    const RECT all = {0, 0, cells.across, cells.down};
+    std::vector<uint8_t> left(size_t(Area(all)));
+    const auto at = [&](int x, int y) -> uint8_t & { return left[size_t(y) * size_t(cells.across) + size_t(x)]; };
+    each_cell(all, [&](int x, int y) {
+        if (cells.is_coloured(x, y))
+            each_cell(Intersect({x - NEAR, y - NEAR, x + NEAR + 1, y + NEAR + 1}, all),
+                      [&](int u, int v) { at(u, v) = true; });
+    });
     std::vector<std::vector<POINT>> found;
-    for (int y = 0; y < cells.down; ++y)
-        for (int x = 0; x < cells.across; ++x)
-            if (left[size_t(y) * size_t(cells.across) + size_t(x)])
-                if (std::vector<POINT> region = take_region(cells, left, {x, y}); is_stamp(cells, region))
-                    found.push_back(std::move(region));
+    each_cell(all, [&](int x, int y) {
+        std::vector<POINT> region =
+            joined_cells(all, {x, y}, [&](int u, int v) { return std::exchange(at(u, v), false); });
+        if (!region.empty() && is_stamp(cells, region))
+            found.push_back(std::move(region));
+    });
     return found;
+}
+
+// A first look at the page; nothing where hardly any of it is coloured.
+std::optional<PaperColour> paper_with_colours(const BitmapView &page)
+{
+    constexpr int APART = 16;     // lines and pixels
+    constexpr int LEAST_INK = 30; // of these pixels
+    std::vector<int> light, tinge, grey;
+    for (int y = 0; y < page.height; y += APART)
+        for (int x = 0; x < page.width; x += APART) {
+            const uint8_t *const pixel = page.line(y) + ptrdiff_t(x) * 3;
+            const Colour colour(pixel);
+            light.push_back(colour.light);
+            tinge.push_back(colour.tinge());
+            grey.push_back(int(brightness(pixel) >> 8));
+        }
+    const PaperColour paper = {median(light), median(grey), median(tinge)};
+    const auto coloured = std::count_if(tinge.begin(), tinge.end(), [&](int one) { return paper.differs_from(one); });
+    return coloured < LEAST_INK ? std::nullopt : std::optional(paper);
+}
+
+// The level of the lightest colour of a stamp's ink.
+int ink_of(const BitmapView &page, const std::vector<POINT> &stamp, int cellSize, const PaperColour &paper)
+{
+    std::vector<int> inks;
+    for (const POINT &p : stamp)
+        for (int y = p.y * cellSize; y < (p.y + 1) * cellSize; y += LINES_APART)
+            for (int x = p.x * cellSize; x < (p.x + 1) * cellSize; ++x)
+                if (const Colour colour(page.line(y) + ptrdiff_t(x) * 3); paper.differs_from(colour.tinge()))
+                    inks.push_back(colour.light);
+    return median(std::move(inks));
 }
 
 } // namespace
 
-ColouredStamps::ColouredStamps(CImage *page) : page_(page)
+ColouredStamps::ColouredStamps(CImage *page)
+    : page_(page), cellSize_(plausible_resolution(page->XRes()) / CELLS_PER_INCH)
 {
-    constexpr int APART = 16;        // lines and pixels of a first look
-    constexpr size_t LEAST_INK = 30; // of its pixels
-    if (page->BitsPerPixel() != 24)
+    if (page->BitsPerPixel() != 24 || page->Width() < cellSize_ || page->Height() < cellSize_)
         return;
     const LockedPixels pixels(page);
-    std::vector<int> light, tinge, grey;
-    for (int y = 0; y < pixels.height; y += APART)
-        for (int x = 0; x < pixels.width; x += APART) {
-            const uint8_t *const pixel = pixels.line(y) + ptrdiff_t(x) * 3;
-            const Colour colour(pixel);
-            light.push_back(colour.light);
-            tinge.push_back(colour.tinge());
-            grey.push_back((77 * pixel[0] + 150 * pixel[1] + 29 * pixel[2]) / 256);
-        }
-    paper_ = {median(light), median(grey), median(tinge)};
-    const auto coloured =
-        std::count_if(tinge.begin(), tinge.end(), [this](int one) { return 5 * (one - paper_.tinge) > paper_.light; });
-    cellSize_ = plausible_resolution(page->XRes()) / CELLS_PER_INCH;
-    if (size_t(coloured) < LEAST_INK || pixels.width < cellSize_ || pixels.height < cellSize_)
+    const std::optional<PaperColour> paper = paper_with_colours(pixels);
+    if (!paper)
         return;
-    const Cells cells(pixels, cellSize_, paper_.light, paper_.tinge);
+    paper_ = *paper;
+    const Cells cells(pixels, cellSize_, paper_);
     for (std::vector<POINT> &region : find_stamps(cells)) {
         std::erase_if(region, [&](const POINT &p) { return !cells.has_print_near(p.x, p.y); });
-        std::vector<int> inks;
-        for (const POINT &p : region)
-            for (int y = p.y * cellSize_; y < (p.y + 1) * cellSize_; y += LINES_APART)
-                for (int x = p.x * cellSize_; x < (p.x + 1) * cellSize_; ++x)
-                    if (const Colour colour(pixels.line(y) + ptrdiff_t(x) * 3);
-                        5 * (colour.tinge() - paper_.tinge) > paper_.light)
-                        inks.push_back(colour.light);
-        stamps_.push_back({std::move(region), median(std::move(inks))});
+        const int ink = ink_of(pixels, region, cellSize_, paper_);
+        stamps_.push_back({std::move(region), ink});
     }
 }
 

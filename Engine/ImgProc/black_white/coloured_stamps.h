@@ -7,6 +7,12 @@
 
 #include "img.h"
 
+struct PaperColour {
+    int light = 255, grey = 255, tinge = 0; // its lightest colour, its grey level, and how far its colours differ
+
+    bool differs_from(int otherTinge) const { return 5 * (otherTinge - tinge) > light; }
+};
+
 class ColouredStamps {
 public:
     explicit ColouredStamps(CImage *page); // finds none on a grey one
@@ -22,9 +28,7 @@ private:
     };
 
     CImage *const page_;
-    int cellSize_ = 0;
-    struct Paper {
-        int light = 255, grey = 255, tinge = 0; // its lightest colour, its grey level, and how far its colours differ
-    } paper_;
+    const int cellSize_;
+    PaperColour paper_;
     std::vector<Stamp> stamps_;
 };

@@ -1,6 +1,9 @@
 #include "ImgProc/black_white/dark_cells.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "joined_cells.h"
 
 namespace {
 
@@ -72,28 +75,12 @@ std::vector<DarkRegion> DarkCells::regions() const
 {
     std::vector<DarkRegion> found;
     std::vector<uint8_t> dark = dark_;
-    std::vector<RECT> open;
-    const auto take = [&](int x, int y) {
-        if (uint8_t &cell = dark[size_t(y * columns_ + x)]; cell) {
-            cell = 0;
-            open.push_back({x, y, x + 1, y + 1});
-        }
-    };
-    for (int first = 0; first < columns_ * rows_; ++first) {
-        take(first % columns_, first / columns_);
-        if (open.empty())
-            continue;
-        DarkRegion &region = found.emplace_back();
-        while (!open.empty()) {
-            const RECT cell = open.back();
-            open.pop_back();
-            region.cells.push_back(cell);
-            region.bounds = Hull(region.bounds, cell);
-            for (int y = std::max(0, cell.top - 1); y < std::min(rows_, cell.bottom + 1); ++y)
-                for (int x = std::max(0, cell.left - 1); x < std::min(columns_, cell.right + 1); ++x)
-                    take(x, y);
-        }
-    }
+    const auto take = [&](int x, int y) { return std::exchange(dark[size_t(y * columns_ + x)], 0) != 0; };
+    const RECT all = {0, 0, columns_, rows_};
+    each_cell(all, [&](int x, int y) {
+        if (std::vector<POINT> cells = joined_cells(all, {x, y}, take); !cells.empty())
+            found.push_back({bounds_of(cells), std::move(cells)});
+    });
     return found;
 }
 
@@ -107,8 +94,8 @@ public:
         : origin_(region.bounds), width_(Width(origin_)), height_(Height(origin_)),
           dark_(size_t(width_) * size_t(height_))
     {
-        for (const RECT &cell : region.cells)
-            at(cell.left - origin_.left, cell.top - origin_.top) = 1;
+        for (const POINT &cell : region.cells)
+            at(cell.x - origin_.left, cell.y - origin_.top) = 1;
         for (int y = 0; y < height_; ++y)
             close_strokes(&at(0, y), width_, 1);
         for (int x = 0; x < width_; ++x)

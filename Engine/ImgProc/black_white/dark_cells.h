@@ -8,8 +8,8 @@
 #include "rects.h"
 
 struct DarkRegion {
-    RECT bounds{};             // in cells
-    std::vector<RECT> cells{}; // one by one
+    RECT bounds{}; // in cells
+    std::vector<POINT> cells{};
 };
 
 class DarkCells {

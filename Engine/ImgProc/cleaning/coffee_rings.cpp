@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cmath>
 
+#include "joined_cells.h"
 #include "medians.h"
 
 namespace {
@@ -53,21 +54,6 @@ bool is_ring(const Cells &cells)
     return UNEVEN * std::sqrt(squares / double(cells.size())) < circle.radius && seen.count() >= FEWEST_SECTORS;
 }
 
-// Takes the cells that hang together out of the marked ones.
-Cells take_region(const CellGrid &grid, std::vector<bool> &marked, POINT from)
-{
-    Cells region{from};
-    marked[grid.at(from.x, from.y)] = false;
-    for (size_t i = 0; i < region.size(); ++i)
-        for (int y = std::max(0, region[i].y - 1); y < std::min(grid.down, region[i].y + 2); ++y)
-            for (int x = std::max(0, region[i].x - 1); x < std::min(grid.across, region[i].x + 2); ++x)
-                if (marked[grid.at(x, y)]) {
-                    marked[grid.at(x, y)] = false;
-                    region.push_back({x, y});
-                }
-    return region;
-}
-
 } // namespace
 
 CellGrid::CellGrid(const Sheet &sheet)
@@ -103,18 +89,21 @@ std::vector<Cells> find_rings(const CellGrid &cells)
     std::vector<bool> stained(cells.lightest.size());
     for (size_t i = 0; i < stained.size(); ++i)
         stained[i] = 10 * cells.lightest[i] < 9 * paper && 10 * cells.lightest[i] > 3 * paper;
-    for (int y = 0; y < cells.down; ++y)
-        for (int x = 0; x < cells.across; ++x) {
-            if (!stained[cells.at(x, y)])
-                continue;
-            Cells region = take_region(cells, stained, {x, y});
-            const auto has_ink = [&](const POINT &cell) {
-                const size_t i = cells.at(cell.x, cell.y);
-                return 2 * cells.darkest[i] < cells.lightest[i];
-            };
-            if (region.size() >= FEWEST && is_ring(region) &&
-                std::count_if(region.begin(), region.end(), has_ink) >= LETTERS)
-                rings.push_back(std::move(region));
-        }
+    const auto take = [&](int x, int y) {
+        const bool isNew = stained[cells.at(x, y)];
+        stained[cells.at(x, y)] = false;
+        return isNew;
+    };
+    const auto has_ink = [&](const POINT &cell) {
+        const size_t i = cells.at(cell.x, cell.y);
+        return 2 * cells.darkest[i] < cells.lightest[i];
+    };
+    const RECT all = {0, 0, cells.across, cells.down};
+    each_cell(all, [&](int x, int y) {
+        if (Cells region = joined_cells(all, {x, y}, take);
+            region.size() >= FEWEST && is_ring(region) &&
+            std::count_if(region.begin(), region.end(), has_ink) >= LETTERS)
+            rings.push_back(std::move(region));
+    });
     return rings;
 }
