@@ -22,7 +22,24 @@ int letter_resolution(const IMG_INFO &info)
     return std::clamp(resolution, LEAST_RESOLUTION, MOST_RESOLUTION);
 }
 
-// False when the page's words would be smaller than any print: some files claim 300 dpi for the picture of a screen.
+ZOVERR copy_with_resolution(HIMG image, int resolution, HIMG *copy)
+{
+    IMG_INFO info{};
+    void *bits = nullptr;
+    ZOVERR code = ZovGetImgArea(image, nullptr, nullptr, &info, &bits);
+    if (code != ZOV_OK)
+        return code;
+    info.xres = info.yres = resolution;
+    ZovSetImgMemory(static_cast<uint8_t *>(bits), &info);
+    ZovSetImgSource(IMG_SOURCE_MEMORY);
+    code = ZovLoadImg(copy);
+    ZovSetImgSource(IMG_SOURCE_FILE);
+    ZovFreeImgArea(bits);
+    return code;
+}
+
+// False when the page's words would be smaller than any print: some files claim 300 dpi for the picture of a screen, and some
+// black-and-white ones 1200 for the scan of a page.
 bool is_believable(HIMG image, const IMG_INFO &info)
 {
     constexpr int SMALLEST_PRINT = 4, POINTS_PER_INCH = 72;
@@ -30,21 +47,22 @@ bool is_believable(HIMG image, const IMG_INFO &info)
         return false;
     if (std::abs(info.xres - letter_resolution(info)) <= info.xres / 10) // as most pages have it
         return true;
-    HIMG blackAndWhite = nullptr;
-    if (info.bitsPerPixel == 1 ||
-        ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &blackAndWhite) != ZOV_OK)
+    const bool isScan = info.bitsPerPixel == 1; // without words it is a drawing, and right
+    HIMG page = nullptr;
+    if ((isScan ? copy_with_resolution(image, letter_resolution(info), &page)
+                : ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page)) != ZOV_OK)
         return true;
     DECOMPSEGM *words = nullptr;
     uint16_t count = 0;
     int32_t fixedPitch = 0;
-    DecompSegment(blackAndWhite, &words, &count, &fixedPitch, nullptr, nullptr);
-    ZovFreeImg(blackAndWhite);
+    DecompSegment(page, &words, &count, &fixedPitch, nullptr, nullptr);
+    ZovFreeImg(page);
     std::vector<int> heights;
     for (int i = 0; i < count; ++i)
         heights.push_back(words[i].rect.bottom - words[i].rect.top);
     ZovMemFree(words);
     std::sort(heights.begin(), heights.end());
-    return count > 0 && heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres;
+    return count ? heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres : isScan;
 }
 
 } // namespace
@@ -55,17 +73,8 @@ ZOVERR correct_resolution(HIMG *image)
     ZOVERR code = ZovGetImgInfo(*image, &info);
     if (code != ZOV_OK || is_believable(*image, info))
         return code;
-    void *bits = nullptr;
-    code = ZovGetImgArea(*image, nullptr, nullptr, &info, &bits);
-    if (code != ZOV_OK)
-        return code;
-    info.xres = info.yres = letter_resolution(info);
-    ZovSetImgMemory(static_cast<uint8_t *>(bits), &info);
-    ZovSetImgSource(IMG_SOURCE_MEMORY);
     HIMG corrected = nullptr;
-    code = ZovLoadImg(&corrected);
-    ZovSetImgSource(IMG_SOURCE_FILE);
-    ZovFreeImgArea(bits);
+    code = copy_with_resolution(*image, letter_resolution(info), &corrected);
     if (code == ZOV_OK) {
         char file[4096];
         int32_t page = 0;
