@@ -1,5 +1,7 @@
 #include "known_letters.h"
 
+#include "chr.h"
+
 namespace reading {
 namespace {
 
@@ -26,12 +28,14 @@ constexpr char32_t MICRO_SIGN = U'µ';
 
 bool is_greek(char32_t code) { return (code >= 0x370 && code < 0x400) || code - FIRST_GREEK < GREEK.size(); }
 
-// Where the Greek model wavers between two forms of a letter, it says both of them, one upon the other.
+// Where the Greek model wavers between two forms of a letter, or its accents, it says both of them, one upon the other.
 bool are_one(const Character &last, const Character &next)
 {
-    const auto letters = [](char32_t code) { return known_letters(code == MICRO_SIGN ? U'μ' : code); };
+    const auto plain = [](char32_t code) {
+        return uint8_t(U2I(char16_t(known_letters(code == MICRO_SIGN ? U'μ' : code).front())));
+    };
     return !next.startsWord && next.code != last.code && next.rough.left < last.rough.right &&
-           letters(last.code) == letters(next.code);
+           (is_greek(last.code) || last.code == MICRO_SIGN) && plain(last.code) == plain(next.code);
 }
 
 void join_wavering(CharacterLine &line)
@@ -49,6 +53,18 @@ void join_wavering(CharacterLine &line)
             next.confidence = last.confidence;
         }
         line.erase(line.begin() + long(i) - 1);
+    }
+}
+
+// Alone, "Ἡ" and "Ὁ" are articles, which have lost their marks.
+void read_articles(CharacterLine &line)
+{
+    constexpr std::u32string_view ACCENTED = U"ΉΌ", PLAIN = U"ΗΟ";
+    for (size_t i = 0; i < line.size(); ++i) {
+        const bool isAlone = (i == 0 || line[i].startsWord) && (i + 1 == line.size() || line[i + 1].startsWord);
+        if (const size_t place = ACCENTED.find(known_letters(line[i].code).front());
+            isAlone && line[i].code >= FIRST_GREEK && place != ACCENTED.npos)
+            line[i].code = PLAIN[place];
     }
 }
 
@@ -89,6 +105,7 @@ void use_known_letters(CharacterLine &line, std::string_view languages)
 {
     use_romanian_commas(line, languages);
     join_wavering(line);
+    read_articles(line);
     read_micro_signs_as_letters(line);
     for (size_t i = 0; i < line.size(); ++i) {
         const std::u32string letters = known_letters(line[i].code);

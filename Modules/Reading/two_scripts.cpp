@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
+#include <deque>
 
+#include "alike_letters.h"
 #include "chr.h"
+#include "known_letters.h"
 
 namespace reading {
 namespace {
@@ -80,18 +82,25 @@ bool is_latin(const Place &place)
     return !tells_nothing(place) && is_latin(doubt(place.own) < doubt(place.other) ? place.own : place.other);
 }
 
-char32_t latin_look(char32_t capital)
+TwoScripts scripts_of(const Place &place)
 {
-    constexpr std::u32string_view OTHERS = U"АВЕКМНОРСТУХІЅЈΑΒΕΖΗΙΚΜΝΟΡΤΥΧ", LATIN = U"ABEKMHOPCTYXISJABEZHIKMNOPTYX";
-    const size_t at = OTHERS.find(capital);
-    return at == OTHERS.npos ? capital : LATIN[at];
+    return is_latin(place.own) ? TwoScripts{place.own, place.other} : TwoScripts{place.other, place.own};
 }
 
-// Capitals that are the same ink in both scripts: "СНТ" and "CHT".
-bool looks_alike(const Place &place)
+bool is_capital(const Place &place)
 {
-    const auto look = [](const Character &character) { return latin_look(character.code); };
-    return std::ranges::equal(place.own, place.other, {}, look, look);
+    return std::ranges::none_of(place.own, is_small) && std::ranges::none_of(place.other, is_small);
+}
+
+// The first part of a name, as in "HP LaserJet".
+bool is_before_latin_name(std::span<const Place> places, size_t at)
+{
+    constexpr std::ptrdiff_t FEW = 2; // letters
+    if (at + 1 == places.size())
+        return false;
+    const Place &next = places[at + 1];
+    return is_latin(next) && std::ranges::any_of(next.other, is_small) &&
+           std::ranges::count_if(next.other, is_letter) > FEW && !looks_alike(scripts_of(next));
 }
 
 // Letters before a number, as "X5" and "HX-200". Forms and small devices have one or two figures: "КС-2", "РТ-40".
@@ -103,26 +112,84 @@ bool is_code(Part part)
     return figures > 0 && is_letter(part.front()) && !(hasHyphen && figures <= FEW);
 }
 
-// Part numbers, units and the first parts of names are mostly Latin, as in "X5", "32 GB" and "HP LaserJet"; the short words of a
-// text are not, nor are its abbreviations and forms, as "СНТ" and "КС-2".
+// "HX-200", but not "КТ-315": few abbreviations of other scripts have an X.
+bool is_latin_code(Part latin)
+{
+    const auto has = [&](char32_t code) {
+        return std::ranges::any_of(latin, [=](const Character &c) { return c.code == code; });
+    };
+    return is_code(latin) && (has(U'X') || !has(U'-'));
+}
+
+// Capitals, and words as "το", that are the same ink in both scripts: how sure a model is of them tells nothing.
+bool is_same_ink(const Place &place)
+{
+    constexpr std::ptrdiff_t FEW = 2; // letters
+    return is_latin(place.own) != is_latin(place.other) && looks_alike(scripts_of(place)) &&
+           (is_capital(place) || std::ranges::count_if(place.own, is_letter) <= FEW);
+}
+
+// Letters that both scripts have may be read better by the model of the wrong one: "NOK" is "ΝΟΚ" where the Greek model reads "ΝΟΙ".
+// What `place` is given then lies in `kept`.
+void read_shared_letters(Place &place, std::deque<CharacterLine> &kept)
+{
+    const TwoScripts word = scripts_of(place);
+    if (!has_other_script(word.other) || !is_latin(word.latin) || !is_capital(place) || looks_alike(word) ||
+        own_letter(word) != OwnLetter::NONE || doubt(word.latin) >= doubt(word.other))
+        return;
+    CharacterLine shared = in_other_script(word);
+    if (!shared.empty())
+        (is_latin(place.own) ? place.other : place.own) = kept.emplace_back(std::move(shared));
+}
+
+// What speaks against the Latin reading, or for it when below 0.
+constexpr float OF_LATIN_NAMES = -0.6f, OF_ANY_WORD = 0.1f;
+
+// Names, units and part numbers are Latin, as "HP LaserJet", "32 MB" and "X5"; the abbreviations of a text are not, nor its forms
+// and short words: "СНТ", "КС-2".
+float doubt_in_same_ink(std::span<const Place> places, size_t at)
+{
+    constexpr float SHORT = 0.2f; // between two Latin words it is one
+    const Part latin = scripts_of(places[at]).latin;
+    if (!is_capital(places[at]))
+        return SHORT;
+    if (is_latin_code(latin))
+        return OF_LATIN_NAMES;
+    if (std::ranges::count_if(latin, is_letter) < 2)
+        return SHORT;
+    const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()) && is_latin_unit(latin);
+    return isUnit || is_latin_name(latin) || is_before_latin_name(places, at) ? OF_LATIN_NAMES : OF_ANY_WORD;
+}
+
 float doubt_in_latin(std::span<const Place> places, size_t at)
 {
-    constexpr float CODE = -0.6f, FORM = -0.2f, SHORT = 0.6f, SHORT_ALIKE = 0.8f, OTHER = 0.1f;
-    constexpr size_t FEW = 3; // letters
+    constexpr float SHORT = 0.6f;
+    constexpr std::ptrdiff_t FEW = 3; // letters
+    const Place &place = places[at];
+    const auto letters = std::ranges::count_if(place.own, is_letter);
+    if (!is_capital(place))
+        return letters <= FEW ? SHORT : OF_ANY_WORD;
+    return is_code(place.own) || (letters > 1 && is_before_latin_name(places, at)) ? OF_LATIN_NAMES : OF_ANY_WORD;
+}
+
+// A letter that only one script has outweighs how sure the models are.
+float doubt_of_letters(const Place &place)
+{
+    constexpr float SURE = 0.7f;
+    const OwnLetter found =
+        is_latin(place.own) != is_latin(place.other) ? own_letter(scripts_of(place)) : OwnLetter::NONE;
+    return found == OwnLetter::LATIN ? -SURE : found == OwnLetter::OTHER ? SURE : 0;
+}
+
+// In taking a place from the line, and from the other one.
+std::array<float, 2> doubts(std::span<const Place> places, size_t at)
+{
     const auto [own, other] = places[at];
-    const bool isNumber = std::ranges::any_of(own, is_digit),
-               isCapital = std::ranges::none_of(own, is_small) && std::ranges::none_of(other, is_small);
-    const size_t letters = size_t(std::ranges::count_if(own, is_letter));
-    if (!isCapital || (letters < 2 && !isNumber))
-        return letters <= FEW ? SHORT : OTHER;
-    const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()),
-               isName = at + 1 < places.size() && is_latin(places[at + 1]) &&
-                        std::ranges::any_of(places[at + 1].other, is_small);
-    if (isUnit || isName || is_code(own))
-        return CODE;
-    if (looks_alike(places[at]))
-        return letters <= FEW ? SHORT_ALIKE : OTHER; // "HTTP" is more likely
-    return isNumber && is_letter(own.front()) ? FORM : 0;
+    const bool isSameInk = is_same_ink(places[at]);
+    const float latin =
+        isSameInk ? doubt_in_same_ink(places, at) : doubt_in_latin(places, at) + doubt_of_letters(places[at]);
+    return {(isSameInk ? 0 : doubt(own)) + (is_latin(own) ? latin : 0),
+            (isSameInk ? 0 : doubt(other)) + (is_latin(other) ? latin : 0)};
 }
 
 } // namespace
@@ -136,9 +203,13 @@ bool has_other_script(std::span<const Character> word)
 void choose_scripts(CharacterLine &line, const CharacterLine &other)
 {
     constexpr float CHANGE = 0.15f; // doubt of a word that is not of the last one's script
+    use_known_letters(line, {});    // "Ἡ" is no "H"
     std::vector<Place> places = common_places(line, other);
     if (std::ranges::all_of(places, tells_nothing))
         return;
+    std::deque<CharacterLine> kept;
+    for (Place &place : places)
+        read_shared_letters(place, kept);
     // The least doubt of all places up to one that is taken from the line, or from the other, and where the place before it is
     // taken from then.
     std::array<float, 2> least{};
@@ -149,9 +220,9 @@ void choose_scripts(CharacterLine &line, const CharacterLine &other)
         wasOther.push_back({others + change < own, others <= own + change});
         least = {std::min(own, others + change), std::min(others, own + change)};
         if (const Place &place = places[i]; !tells_nothing(place)) {
-            const float latin = doubt_in_latin(places, i);
-            least[0] += doubt(place.own) + (is_latin(place.own) ? latin : 0);
-            least[1] += doubt(place.other) + (is_latin(place.other) ? latin : 0);
+            const auto [ofOwn, ofOther] = doubts(places, i);
+            least[0] += ofOwn;
+            least[1] += ofOther;
         }
     }
     bool isOther = least[1] < least[0];

@@ -251,7 +251,8 @@ TEST_CASE("letters keep their accents and their script")
          U"Windows, Peter Cox: τα υπόλοιπα θα φτάσουν την Τρίτη."},
         {{LANG_ENGLISH, LANG_GREEK}, // whose abbreviations have the ink of Latin ones
          URW + "NimbusRoman-Regular.otf",
-         U"Ο τύπος ΤΚ-40 και το έντυπο ΜΕ-2 είναι στο ΚΗΕ. Η ΕΝΑΕ ανακοίνωσε νέες τιμές για το ΜΑΤ."},
+         U"Ο τύπος ΤΚ-40 και το έντυπο ΜΕ-2 είναι στο ΚΗΕ. Η ΕΝΑΕ ανακοίνωσε νέες τιμές για το ΜΑΤ. "
+         U"Το γράμμα από τον ΟΤΕ ήρθε χθες. Η ΕΑΒ και το ΤΕΕ αγοράζουν νέα RAM."},
     };
     for (const auto &c : cases) {
         CAPTURE(c.languages.back());
