@@ -569,6 +569,45 @@ TEST_CASE("an alley runs along a dark panel with text, none along a dark heading
     CHECK((Near(sides[0].rect.left, panel.right, 20) && Height(sides[0].rect) > 3000));
 }
 
+TEST_CASE("lists side by side are known by what repeats: names, in capitals too, and numbers")
+{
+    // x is a small letter, X a capital, 0 a figure; names and numbers stand at their places in both lists.
+    struct Lists {
+        const char *what;
+        std::vector<const char *> names[2];
+        const char *number;
+        size_t count; // of lists
+    };
+    const std::vector<const char *> names = {"Xxxx Xxx", "Xx Xxxxxx", "Xxxxxx Xx", "Xxx Xxxx"},
+                                    sameSpaces = {"Xxxxx  Xx", "Xxxxx  Xxxx", "Xxxxx  Xxx", "Xxxxx  Xxxxxx"},
+                                    capitals = {"XXXX XXX", "XX XXXXXX", "XXXXXXXX XX", "XXX XXXXXXX XX"},
+                                    figures = {"000", "000", "000", "000"};
+    for (const Lists &k : {Lists{"names", {names, names}, "000", 2},
+                           Lists{"spaces below each other in one list", {sameSpaces, names}, "000", 2},
+                           Lists{"capitals", {capitals, capitals}, "000", 2},
+                           Lists{"a table of figures behind names", {names, figures}, "000", 0},
+                           Lists{"names alone", {names, names}, "Xxx", 0}}) {
+        CAPTURE(std::string(k.what));
+        DrawnPage page(2480, 3508);
+        const auto write = [&](int x, int y, const char *text) {
+            for (; *text; ++text, x += 22)
+                if (*text != ' ')
+                    page.frame({x, y + (*text == 'x' ? 8 : 0), x + 18, y + 30}, 4);
+        };
+        for (int row = 0; row < 16; ++row)
+            for (const int list : {0, 1}) {
+                write(200 + 1000 * list, 400 + 50 * row, k.names[list][size_t(row) % 4]);
+                write(900 + 1000 * list, 400 + 50 * row, k.number);
+            }
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        c.gaps = PageGaps(c);
+        FindLists(c);
+        CHECK(c.readAcross.size() == k.count);
+        CHECK(c.alleys.size() == k.count / 2);
+    }
+}
+
 TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")
 {
     struct Notes {

@@ -158,6 +158,8 @@ bool HeadsText(const Context &, const Column &heading, const Column &text);
 // Nothing stands beside the first line alone: "Opening hours", and below it days and hours.
 bool AreRowsBelowHeading(const Context &, const Column &left, const Column &right);
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
+// With low letters; those in capitals begin below each other and end anywhere, as figures do not.
+bool AreWords(const Context &, const Column &);
 // Figures with points among them, or below each other with white between. Words in capitals have neither.
 bool AreFigures(const Context &, const Column &);
 

@@ -1,7 +1,7 @@
 // White between lists that stand side by side, as in a telephone directory.
 //
-// Names, streets and numbers, and beside them the same once more: each list has as many columns as the first, at the same
-// distances, and figures where that one has figures. A table names its rows once, and has figures from there on.
+// Names, streets and numbers, and beside them the same once more. Folded over each other, the lists leave the same white free,
+// and hold words where the first one has words. A table names its rows once, and has figures from there on.
 #include "DECOMP/columns/columns.h"
 #include "Ground/stop_point.h"
 
@@ -42,15 +42,15 @@ private:
 
     std::vector<RECT> lists_in(size_t first, size_t end) const
     {
-        const std::vector<Words> columns = rows_.columns(first, end, gaps_between(first, end));
-        const size_t inList = columns_in_list(columns);
-        std::vector<RECT> lists;
-        for (size_t k = 0; inList && k < columns.size(); ++k)
-            if (const RECT column = HullOf(columns[k]); k % inList)
-                lists.back() = Hull(lists.back(), column);
-            else
-                lists.push_back(column);
-        return lists;
+        const std::vector<Span> gaps = gaps_between(first, end);
+        std::vector<Span> usual; // lines of the columns between them
+        for (const Words &column : rows_.columns(first, end, gaps))
+            usual.push_back(usual_line(column));
+        for (size_t inList = FEWEST_IN_LIST; inList + FEWEST_IN_LIST <= usual.size(); ++inList)
+            if (const std::vector<size_t> starts = starts_of_lists(usual, inList); !starts.empty())
+                if (std::vector<RECT> lists = folded(first, end, gaps, usual, starts); !lists.empty())
+                    return lists;
+        return {};
     }
 
     // The lines of two lists need not stand level: a row may hold those of one of them.
@@ -63,17 +63,64 @@ private:
         return gaps;
     }
 
-    // 0 where they are no lists.
-    size_t columns_in_list(const std::vector<Words> &columns) const
+    // The columns with which lists as wide as the first one begin, over the whole width; empty where one is missing.
+    std::vector<size_t> starts_of_lists(const std::vector<Span> &columns, size_t inList) const
     {
-        std::vector<Span> usual;
-        for (const Words &column : columns)
-            usual.push_back(usual_line(column));
-        for (size_t inList = FEWEST_IN_LIST; 2 * inList <= columns.size(); ++inList)
-            if (columns.size() % inList == 0 && stand_at_same_distances(usual, inList) && are_full(columns, inList) &&
-                hold_the_same(columns, inList))
-                return inList;
-        return 0;
+        const int pitch = columns[inList].left - columns[0].left;
+        std::vector<size_t> starts;
+        for (int x = columns[0].left; x < columns.back().right; x += pitch) {
+            const auto start = std::find_if(columns.begin(), columns.end(),
+                                            [&](const Span &column) { return Near(column.left, x, height_ / 2); });
+            if (pitch <= 0 || start == columns.end())
+                return {};
+            starts.push_back(size_t(start - columns.begin()));
+        }
+        return starts;
+    }
+
+    // The white that all lists have at the same place parts their columns. Spaces that lie below each other by chance do so in one
+    // of them.
+    std::vector<RECT> folded(size_t first, size_t end, const std::vector<Span> &gaps, const std::vector<Span> &usual,
+                             const std::vector<size_t> &starts) const
+    {
+        std::vector<Span> common = {{0, usual.back().right - usual[0].left}};
+        for (size_t n = 0; n < starts.size(); ++n) {
+            const size_t next = n + 1 < starts.size() ? starts[n + 1] : usual.size();
+            std::vector<Span> here;
+            for (size_t k = starts[n]; k + 1 < next; ++k)
+                here.push_back({gaps[k].left - usual[starts[n]].left, gaps[k].right - usual[starts[n]].left});
+            common = common_of(common, here);
+        }
+        std::vector<Span> all;
+        for (const size_t start : starts) {
+            if (start)
+                all.push_back(gaps[start - 1]);
+            for (const Span &gap : common)
+                all.push_back({gap.left + usual[start].left, gap.right + usual[start].left});
+        }
+        const std::vector<Words> columns = rows_.columns(first, end, all);
+        const size_t inList = common.size() + 1;
+        if (inList < FEWEST_IN_LIST || !are_full(columns, inList) ||
+            !stand_at_same_distances(columns, inList, height_ / 2) || !hold_the_same(columns, inList))
+            return {};
+        std::vector<RECT> lists;
+        for (size_t k = 0; k < columns.size(); ++k)
+            if (const RECT column = HullOf(columns[k]); k % inList)
+                lists.back() = Hull(lists.back(), column);
+            else
+                lists.push_back(column);
+        return lists;
+    }
+
+    std::vector<Span> common_of(const std::vector<Span> &a, const std::vector<Span> &b) const
+    {
+        std::vector<Span> found;
+        for (const Span &one : a)
+            for (const Span &other : b)
+                if (const Span both = {std::max(one.left, other.left), std::min(one.right, other.right)};
+                    2 * both.width() > height_)
+                    found.push_back(both);
+        return found;
     }
 
     // An entry may be too long for its column.
@@ -87,14 +134,15 @@ private:
         return {median(left), median(right)};
     }
 
-    bool stand_at_same_distances(const std::vector<Span> &columns, size_t inList) const
+    static bool stand_at_same_distances(const std::vector<Words> &columns, size_t inList, int near)
     {
+        std::vector<Span> usual;
+        for (const Words &column : columns)
+            usual.push_back(usual_line(column));
         for (size_t k = inList; k < columns.size(); ++k) {
-            const size_t list = k - k % inList; // its first column
-            const Span &column = columns[k], &same = columns[k % inList];
-            const int distance = columns[list].left - columns[0].left;
-            if (std::min(std::abs(column.left - same.left - distance), std::abs(column.right - same.right - distance)) >
-                height_ / 2)
+            const int distance = usual[k - k % inList].left - usual[0].left; // from list to list
+            const Span &column = usual[k], &same = usual[k % inList];
+            if (!Near(column.left - same.left, distance, near) && !Near(column.right - same.right, distance, near))
                 return false;
         }
         return true;
@@ -102,16 +150,13 @@ private:
 
     bool hold_the_same(const std::vector<Words> &columns, size_t inList) const
     {
-        constexpr int MOST = 15; // low letters of a hundred in figures; words have thirty and more
-        std::vector<bool> figures;
-        for (const Words &column : columns) {
-            const LetterCount count = CountLetters(c_, Column(column));
-            figures.push_back(100 * count.low <= MOST * count.letters);
-        }
+        std::vector<bool> words;
+        for (const Words &column : columns)
+            words.push_back(AreWords(c_, Column(column)));
         for (size_t k = inList; k < columns.size(); ++k)
-            if (figures[k] != figures[k % inList])
+            if (words[k] != words[k % inList])
                 return false;
-        return std::adjacent_find(figures.begin(), figures.end(), std::not_equal_to<>()) != figures.end();
+        return std::adjacent_find(words.begin(), words.end(), std::not_equal_to<>()) != words.end();
     }
 
     // A menu has lines without a price: other steps know its rows better. The last list may end early.

@@ -6,6 +6,15 @@ namespace decomp {
 
 namespace {
 
+// The names of the next list, in capitals.
+bool begins_with_words(const Context &c, const Column &column)
+{
+    Words first;
+    for (const Row &row : c.words.rows_of(c.words.in(column.rect)))
+        first.push_back({row.fields.front().left, row.rect.top, row.fields.front().right, row.rect.bottom});
+    return !first.empty() && AreWords(c, Column(first));
+}
+
 std::vector<RECT> parted_figures(const Context &c)
 {
     constexpr int FEWEST_LINES = 4;
@@ -15,7 +24,7 @@ std::vector<RECT> parted_figures(const Context &c)
         if (const RECT all = Hull(pair.left.rect, pair.right.rect);
             std::min(pair.left.count(), pair.right.count()) >= FEWEST_LINES && AlleyAcross(c, all) &&
             LevelLines(pair.left.lines, pair.right.lines) > LEVEL && IsNumbers(c, pair.left) &&
-            IsNumbers(c, pair.right))
+            IsNumbers(c, pair.right) && !begins_with_words(c, pair.right))
             found.push_back(all);
     return found;
 }

@@ -326,6 +326,21 @@ int DotsIn(const Context &c, const RECT &gap)
 
 bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
 
+bool AreWords(const Context &c, const Column &column)
+{
+    constexpr int MOST = 15;  // low letters of a hundred in figures; words have thirty and more
+    constexpr int NUMBER = 4; // heights of a letter
+    const LetterCount count = CountLetters(c, column);
+    if (100 * count.low > MOST * count.letters)
+        return true;
+    std::vector<int> ends;
+    for (const RECT &line : column.lines)
+        ends.push_back(line.right);
+    const int near = c.words.height() / 2, usual = median(ends);
+    return column.mean_width() > NUMBER * c.words.height() && BeginTogether(column.lines, near) &&
+           2 * std::count_if(ends.begin(), ends.end(), [&](int x) { return Near(x, usual, near); }) < std::ssize(ends);
+}
+
 bool AreRowsBelowHeading(const Context &c, const Column &left, const Column &right)
 {
     return left.count() == right.count() + 1 && left.lines.front().bottom <= right.lines.front().top &&
