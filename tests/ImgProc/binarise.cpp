@@ -423,6 +423,37 @@ TEST_CASE("the pattern of certificates, squared paper and stripes is ground, pal
     }
 }
 
+// White shows beside it, and there are lines of print all over it.
+TEST_CASE("a grey sheet with a pattern loses it where it was turned, and beside a dark panel")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200, BESIDE = 50, MARGIN = 200, LINES = 100;
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    Bitmap page = grey(WIDTH, HEIGHT, 215);
+    const auto is_print = [&](int x, int y) {
+        return x >= MARGIN && x < WIDTH - MARGIN && y >= MARGIN && y < HEIGHT - MARGIN &&
+               text.black(x, MARGIN + y % LINES);
+    };
+    const auto is_panel = [](int x, int y) { return x < WIDTH / 2 && y > HEIGHT / 2; };
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            if (is_panel(x, y))
+                page.line(y)[x] = uint8_t(15 + x * y % 11); // a scanner's noise
+            else if (is_print(x, y))
+                page.line(y)[x] = 30;
+            else if (std::min({x, y, WIDTH - x, HEIGHT - y}) < BESIDE)
+                page.line(y)[x] = 255;
+            else if (std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12)
+                page.line(y)[x] = 172;
+    CImage result;
+    REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
+    const Bitmap cut = bitmap_of(result);
+    int wrong = 0;
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            wrong += cut.black(x, y) != (is_panel(x, y) || is_print(x, y));
+    CHECK(wrong < WIDTH * HEIGHT / 1000);
+}
+
 TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")
 {
     const auto page = [](int dot, bool hasLastLine) {

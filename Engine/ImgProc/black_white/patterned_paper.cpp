@@ -14,19 +14,34 @@ constexpr double PLAIN = 0.94;        // what is hardly darker is noise
 constexpr double DARK_PATTERN = 0.55; // print is darker
 constexpr double SAME_SHADE = 0.04;   // as most of a pattern has
 
-// Of the darkest in a cell: a mean of all that is dark would mix strokes with the pattern around them.
-double darkness(const CellRating &cell) { return double(cell.darkest) / std::max(1, cell.light); }
+constexpr double NO_PAPER = 2; // stands for a cell of a dark panel: its noise is no pattern
+
+// Of the darkest in each cell: a mean of all that is dark would mix strokes with the pattern around them.
+std::vector<double> shades_of(const std::vector<CutCell> &cells)
+{
+    std::vector<int> levels;
+    for (const CutCell &cell : cells)
+        levels.push_back(cell.rated.light);
+    const size_t light = levels.size() * 3 / 4; // panels may cover half of a page
+    std::nth_element(levels.begin(), levels.begin() + ptrdiff_t(light), levels.end());
+    const int panel = levels[light] / 2;
+    std::vector<double> shades;
+    for (const CutCell &cell : cells)
+        shades.push_back(cell.rated.light < panel ? NO_PAPER
+                                                  : double(cell.rated.darkest) / std::max(1, cell.rated.light));
+    return shades;
+}
 
 // A pattern goes on where there is no print: in the margins, and in wide gaps. Words in a pale colour, as programs have them,
 // stand among the others.
 class Places {
 public:
-    Places(const std::vector<CutCell> &cells, int columns, double pattern)
-        : cells_(cells), columns_(columns), rows_(int(cells.size()) / columns), pattern_(pattern)
+    Places(const std::vector<double> &shades, int columns, double pattern)
+        : shades_(shades), columns_(columns), rows_(int(shades.size()) / columns), pattern_(pattern)
     {
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
-                if (is_print(x, y))
+                if (at(x, y) <= DARK_PATTERN) // white beside a sheet that was turned makes its paper look darker, too
                     print_ = Empty(print_) ? RECT{x, y, x + 1, y + 1} : Hull(print_, {x, y, x + 1, y + 1});
     }
 
@@ -44,7 +59,7 @@ public:
     }
 
 private:
-    double at(int x, int y) const { return darkness(cells_[size_t(y) * size_t(columns_) + size_t(x)].rated); }
+    double at(int x, int y) const { return shades_[size_t(y) * size_t(columns_) + size_t(x)]; }
     bool is_print(int x, int y) const { return at(x, y) < pattern_ - 2 * SAME_SHADE; }
     bool is_apart(int x, int y) const
     {
@@ -58,7 +73,7 @@ private:
         return true;
     }
 
-    const std::vector<CutCell> &cells_;
+    const std::vector<double> &shades_;
     const int columns_, rows_;
     const double pattern_;
     RECT print_{};
@@ -76,11 +91,16 @@ double cut_between(double print, double pattern)
 PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
 {
     constexpr size_t FEWEST = 12;
+    if (cells.empty())
+        return {};
+    const std::vector<double> shades = shades_of(cells);
     std::vector<double> pale, dark;
-    for (const CutCell &cell : cells)
-        if (const double one = darkness(cell.rated); one < PLAIN)
+    size_t plain = 0;
+    for (const double one : shades)
+        if (one < PLAIN)
             (one > DARK_PATTERN ? pale : dark).push_back(one);
-    const size_t plain = cells.size() - pale.size() - dark.size();
+        else
+            plain += one <= 1;
     if (dark.size() < FEWEST || pale.size() < FEWEST)
         return {};
     const double pattern = median(pale);
@@ -88,7 +108,7 @@ PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; }));
     const bool even = 5 * alike > 4 * pale.size() || 4 * plain < pale.size(); // photographs may lie on the pattern
     if (2 * alike < pale.size() || (even ? 2 : 1) * pale.size() < plain ||    // between wide lines some cells have none
-        !Places(cells, columns, pattern).leave_print())
+        !Places(shades, columns, pattern).leave_print())
         return {}; // pictures have cells of all shades
     return {thresholds_at(cut_between(median(dark), pattern), cells), even};
 }
