@@ -150,6 +150,21 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   },
                   {{600, 600, 1290, 1040}},
                   {{570, 570, 1320, 1070}}},
+                 {"lying bars whose names begin far from them, and numbers of an axis that ends far behind them",
+                  [](Sheet &s) {
+                      const struct {
+                          const char *name;
+                          int length;
+                      } bars[] = {{"Ash", 250}, {"Hornbeam", 500}, {"Elm", 360}};
+                      for (int i = 0; i < 3; ++i) {
+                          s.fill({900, 600 + 100 * i, 900 + bars[i].length, 660 + 100 * i}, 60);
+                          s.words(600, 620 + 100 * i, bars[i].name);
+                      }
+                      s.words(900, 870, "0            10            20");
+                      s.words(1750, 870, "30");
+                  },
+                  {{600, 600, 1780, 890}},
+                  {{570, 570, 1820, 930}}},
                  {"equal marks of a list",
                   [](Sheet &s) {
                       for (const int y : {500, 700, 900}) {

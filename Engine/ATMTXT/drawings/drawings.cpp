@@ -4,7 +4,9 @@
 #include "ATMTXT/drawings/drawings.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
+#include <string>
 
 #include "ATMTXT/drawings/arrows.h"
 #include "ATMTXT/drawings/bars.h"
@@ -16,7 +18,6 @@
 #include "ATMTXT/drawings/tones.h"
 #include "imgapi.h"
 #include "rects.h"
-
 namespace atm {
 
 namespace {
@@ -149,7 +150,9 @@ RECT whole(const RECT &place, Words words, const DrawnPictures &pictures, const 
         return Overlap(grown, shade.rect) && !Contains(place, shade.rect);
     });
     const RECT all = meetsPanel ? RECT{} : with_labels(grown, words, page);
-    return Empty(all) ? with_labels(place, words, page) : all;
+    const RECT labelled = Empty(all) ? with_labels(place, words, page) : all;
+    // Words beside a photograph, as in the rows of a list, may have been read with strokes of it.
+    return Empty(labelled) || pictures.is_drawn(place) ? labelled : with_zones(place, page);
 }
 
 // Whether it is nothing but a picture that the layout has found.

@@ -150,6 +150,23 @@ RECT DrawnPictures::with_lines(const RECT &drawing) const
     return all;
 }
 
+bool DrawnPictures::has_bar(const RECT &line) const
+{
+    constexpr int SHORTEST_SHARE = 10, THINNEST_SHARE = 30; // of an inch
+    const int half = resolution_ / THINNEST_SHARE / 2, y = line.top;
+    if (!pixels_ || y < half || y + half >= all_.bottom)
+        return false;
+    int run = 0;
+    for (int x = std::max<int>(line.left, 0); x < std::min(line.right, all_.right); ++x) {
+        const bool isInk = !is_paper(pixels_.grey(x, y)) && !is_paper(pixels_.grey(x, y - half)) &&
+                           !is_paper(pixels_.grey(x, y + half));
+        run = isInk ? run + 1 : 0;
+        if (SHORTEST_SHARE * run > resolution_)
+            return true;
+    }
+    return false;
+}
+
 std::optional<uint32_t> DrawnPictures::mark_before(const RECT &letter) const
 {
     const int height = Height(letter), y = (letter.top + letter.bottom) / 2;

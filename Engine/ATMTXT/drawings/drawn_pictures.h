@@ -23,6 +23,9 @@ public:
     // With the lines of its net that go on at its left and right.
     RECT with_lines(const RECT &drawing) const;
 
+    // Whether a line of pixels leads through a bar.
+    bool has_bar(const RECT &line) const;
+
     // The colour of a mark before a word, as legends have them: 0xRRGGBB.
     std::optional<uint32_t> mark_before(const RECT &letter) const;
 

@@ -146,15 +146,22 @@ int count_unsure(const Line &line, const Page &page)
     return int(std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1, is_unsure));
 }
 
-RECT with_labels(RECT drawing, Words words, const Page &page)
+RECT with_zones(RECT drawing, const Page &page)
 {
-    constexpr int NEAR_SHARE = 8, MOST_LETTERS = 200; // of an inch
+    constexpr int NEAR_SHARE = 8; // of an inch
     for (const Zone &zone : page.zones) {
         if (zone.graphic() && Overlap(Widened(drawing, page.resolution / NEAR_SHARE), zone.rect))
             drawing = Hull(drawing, zone.rect);
         else if (zone.table() && 2 * Area(Intersect(drawing, zone.rect)) > Area(zone.rect))
             drawing = Hull(drawing, zone.rect); // of the names and values that look like a table, none is lost
     }
+    return drawing;
+}
+
+RECT with_labels(RECT drawing, Words words, const Page &page)
+{
+    constexpr int MOST_LETTERS = 200, MOST_GROWN = 5; // halves of its area
+    drawing = with_zones(drawing, page);
     const Labels labels = labels_on(drawing, page);
     const int mostOfText = words == Words::IN_BOXES ? 2 : 3; // a part of the letters
     const bool isText =
@@ -162,7 +169,9 @@ RECT with_labels(RECT drawing, Words words, const Page &page)
     if (labels.cut || isText || labels.letters > MOST_LETTERS ||
         2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
         return {};
-    return Hull(drawing, labels.rect);
+    const RECT all = Hull(drawing, labels.rect);
+    return 2 * Area(all) > MOST_GROWN * Area(drawing) ? drawing
+                                                      : all; // the row of a table may hang together with its picture
 }
 
 } // namespace atm

@@ -12,6 +12,9 @@ enum class Words { BETWEEN_RULES = 25, LABELS = 8, IN_BOXES = 4 };
 // pattern of the paper, or words that were not read.
 RECT with_labels(RECT drawing, Words words, const Page &page);
 
+// With the parts of it that the layout took for pictures or a table.
+RECT with_zones(RECT drawing, const Page &page);
+
 // Labels are short, and stand apart when there are several in a line.
 bool is_text(const Line &line, const Page &page);
 

@@ -17,6 +17,8 @@ struct Name {
     RECT rect{};
     bool isOfAxis = false;
     std::vector<uint32_t> marks{}; // colours, of a legend
+    int step = 0;                  // the widest white between its words
+    bool isOfWords = false;
 };
 
 // Numbers that stand on their side, or are crossed by a line.
@@ -40,6 +42,35 @@ bool is_of_axis(const Line &line, const Page &page)
         digits += ChrIsDigit(letter.code) != 0;
     }
     return (isNumber && digits > 0) || stretches >= FEWEST;
+}
+
+int widest_white(const Line &line, const Page &page)
+{
+    int widest = 0;
+    for (int i = line.firstLetter + 1; i <= line.lastLetter; ++i)
+        widest = std::max(widest, white_before(page, i));
+    return widest;
+}
+
+// Of a narrow column beside the chart, whose lines may be as short as names.
+bool is_in_narrow_text(const Line &line, const Page &page)
+{
+    constexpr int FEWEST_LINES = 4;
+    const auto own = std::find_if(page.paragraphs.begin(), page.paragraphs.end(), [&](const Paragraph &paragraph) {
+        return &line >= &page.lines[size_t(paragraph.firstLine)] && &line <= &page.lines[size_t(paragraph.lastLine)];
+    });
+    if (own == page.paragraphs.end() || own->lastLine - own->firstLine + 1 < FEWEST_LINES)
+        return false;
+    int words = 0;
+    for (int l = own->firstLine; l <= own->lastLine; ++l) {
+        int letters = 0;
+        for (int i = page.lines[size_t(l)].firstLetter; i >= 0 && i <= page.lines[size_t(l)].lastLetter; ++i) {
+            letters = page.letters[i].spaces ? 0 : letters;
+            letters += ChrIsAlpha(page.letters[i].code) != 0;
+            words += letters == 2;
+        }
+    }
+    return 2 * words >= 5 * (own->lastLine - own->firstLine + 1);
 }
 
 // The colours of the marks before the words of a line.
@@ -127,7 +158,11 @@ std::vector<Name> names_around(const RECT &chart, const DrawnPictures &pictures,
             continue;
         }
         Name name{page.box_of(line), is_of_axis(line, page) || is_badly_read(line, page),
-                  marks_in(line, pictures, page)};
+                  marks_in(line, pictures, page), widest_white(line, page),
+                  std::any_of(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
+                              [](const LETTER &letter) { return ChrIsAlpha(letter.code) != 0; })};
+        if (name.marks.empty() && is_in_narrow_text(line, page))
+            continue;
         if (!name.marks.empty()) // the first one stands before the letters
             name.rect.left -= 2 * Height(name.rect);
         if (!Empty(name.rect) &&
@@ -162,6 +197,54 @@ bool goes_on_beside(const RECT &chart, const RECT &name, const RECT &taken, int 
            (std::abs(name.right - taken.right) < height || std::abs(name.left - taken.left) < height);
 }
 
+// In the row of numbers below or above a chart whose bars end before its axis does.
+bool goes_on_in_row(const Name &name, const Name &taken)
+{
+    const int common = std::min(name.rect.bottom, taken.rect.bottom) - std::max(name.rect.top, taken.rect.top),
+              between = std::max(name.rect.left, taken.rect.left) - std::min(name.rect.right, taken.rect.right);
+    return 2 * common > std::min(Height(name.rect), Height(taken.rect)) && 4 * between < 5 * taken.step;
+}
+
+// Whether the names in a column beside a chart, which may begin far from it, each name a bar.
+bool name_bars(const RECT &chart, const std::vector<RECT> &column, const DrawnPictures &pictures)
+{
+    constexpr size_t FEWEST = 3;
+    const auto has_bar = [&](int y) { return pictures.has_bar({chart.left, y, chart.right, y + 1}); };
+    if (column.size() < FEWEST)
+        return false;
+    for (size_t i = 0; i < column.size(); ++i) {
+        if (!has_bar((column[i].top + column[i].bottom) / 2) ||
+            (i > 0 && has_bar((column[i - 1].bottom + column[i].top) / 2)))
+            return false;
+    }
+    return true;
+}
+
+// Those that begin or end below each other, on one side.
+std::vector<RECT> names_of_bars(const RECT &chart, const std::vector<Name> &names, const DrawnPictures &pictures,
+                                int inch)
+{
+    std::vector<RECT> found;
+    for (const bool isLeft : {true, false}) {
+        for (const int32_t RECT::*edge : {&RECT::left, &RECT::right}) {
+            std::vector<RECT> beside;
+            for (const Name &name : names) {
+                const int y = (name.rect.top + name.rect.bottom) / 2;
+                const int away = isLeft ? chart.left - name.rect.right : name.rect.left - chart.right;
+                if (!Empty(name.rect) && away >= 0 && away < 2 * inch && y >= chart.top && y < chart.bottom)
+                    beside.push_back(name.rect);
+            }
+            std::sort(beside.begin(), beside.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+            const bool isColumn = std::all_of(beside.begin(), beside.end(), [&](const RECT &r) {
+                return 2 * std::abs(r.*edge - beside.front().*edge) < Height(r);
+            });
+            if (isColumn && found.empty() && name_bars(chart, beside, pictures))
+                found = beside;
+        }
+    }
+    return found;
+}
+
 } // namespace
 
 NamedChart with_names(const RECT &chart, const DrawnPictures &pictures, const Page &page)
@@ -170,13 +253,30 @@ NamedChart with_names(const RECT &chart, const DrawnPictures &pictures, const Pa
     const int inch = page.resolution;
     NamedChart named{with_axes(pictures.with_lines(chart), page)};
     const RECT inner = named.rect;
-    std::vector<RECT> axis;
+    std::vector<Name> axis;
     std::vector<Name> names = names_around(inner, pictures, page);
+    for (const RECT &name : names_of_bars(inner, names, pictures, inch))
+        named.rect = Hull(named.rect, name);
+    std::vector<RECT> texts;
+    for (const Line &line : page.lines) {
+        if (!line.empty() && (is_text(line, page) || is_in_narrow_text(line, page)))
+            texts.push_back(page.box_of(line));
+    }
     for (int round = 0; round < ROUNDS; ++round) {
         std::erase_if(names, [&](const Name &name) {
-            const auto goes_on = [&](const RECT &taken) {
-                return goes_on_beside(inner, name.rect, taken, 3 * inch / 4);
+            const auto goes_on = [&](const Name &taken) {
+                return goes_on_beside(inner, name.rect, taken.rect, 3 * inch / 4) || goes_on_in_row(name, taken);
             };
+            const RECT all = Hull(named.rect, name.rect);
+            const RECT common = Intersect(name.rect, inner);
+            const bool reachesFar = name.rect.left < inner.left - inch / 2 || name.rect.right > inner.right + inch / 2;
+            const bool isRowOfTable =
+                name.isOfWords && reachesFar &&
+                (name.marks.empty() ? OverlapAcross(name.rect, inner) : 2 * Width(common) > Width(inner));
+            if (isRowOfTable || std::any_of(texts.begin(), texts.end(), [&](const RECT &text) {
+                    return Overlap(all, text) && !Overlap(named.rect, text);
+                }))
+                return false;
             const bool isNear = Overlap(Widened(named.rect, inch / BESIDE_SHARE, inch / ABOVE_SHARE), name.rect),
                        isOnAxis = name.isOfAxis && (Overlap(Widened(named.rect, inch / AXIS_SHARE), name.rect) ||
                                                     std::any_of(axis.begin(), axis.end(), goes_on)),
@@ -185,9 +285,9 @@ NamedChart with_names(const RECT &chart, const DrawnPictures &pictures, const Pa
             if (!isNear && !isOnAxis && !isLegend)
                 return false;
             if (isOnAxis)
-                axis.push_back(name.rect);
+                axis.push_back(name);
             named.hasLegend |= isLegend;
-            named.rect = Hull(named.rect, name.rect);
+            named.rect = all;
             return true;
         });
     }

@@ -26,6 +26,7 @@ public:
 
     const RECT &all() const { return all_; }
     int &at(int x, int y) { return marks_[size_t(y) * size_t(all_.right) + size_t(x)]; }
+    int at(int x, int y) const { return marks_[size_t(y) * size_t(all_.right) + size_t(x)]; }
 
     template <class Use>
     void each(Use use)
@@ -133,15 +134,38 @@ Grid grid_of(Cells &ink, const DrawnPictures &pictures, const Page &page)
     return grid;
 }
 
+// Lines that lead from side to side: more of them than a frame has. Photographs and breaks in its lines make boxes of a table's cells.
+bool is_table(const Grid &grid, const RECT &rect)
+{
+    constexpr int MOST_OF_FRAME = 3, SHORTEST = 60; // per cent of the width
+    int lines = 0;
+    bool isInLine = false;
+    for (int y = rect.top; y + 1 < rect.bottom; ++y) {
+        int longest = 0, start = rect.left, end = rect.left;
+        for (int x = rect.left; x < rect.right; ++x) {
+            if (grid.at(x, y) == WHITE && grid.at(x, y + 1) == WHITE)
+                continue;
+            start = x > end + GAP ? x : start;
+            end = x;
+            longest = std::max(longest, end - start);
+        }
+        const bool isLine = 100 * longest > SHORTEST * Width(rect);
+        lines += isLine && !isInLine;
+        isInLine = isLine;
+    }
+    return lines > MOST_OF_FRAME;
+}
+
 // What stands around several heads of arrows: the boxes and lines beside each, joined where they overlap.
-std::vector<RECT> around_arrows(Grid grid, const std::vector<POINT> &heads, const Cells &ink)
+std::vector<RECT> around_arrows(const Grid &all, const std::vector<POINT> &heads, const Cells &ink)
 {
     constexpr int FEWEST = 2, NEAR = 4; // cells: a ninth of an inch
     struct Drawn {
         RECT rect{};
         int heads = 0;
     };
-    std::vector<Drawn> all;
+    Grid grid = all;
+    std::vector<Drawn> places;
     for (const POINT &head : heads) {
         const RECT cell = ink.of_page({head.x, head.y, head.x + 1, head.y + 1});
         Drawn drawn{cell, 1};
@@ -149,17 +173,17 @@ std::vector<RECT> around_arrows(Grid grid, const std::vector<POINT> &heads, cons
             if (grid.at(x, y) == INK)
                 drawn.rect = Hull(drawn.rect, grid.fill(x, y, LINE, NEAR).rect);
         });
-        std::erase_if(all, [&](const Drawn &other) {
+        std::erase_if(places, [&](const Drawn &other) {
             const bool meets = Overlap(other.rect, drawn.rect);
             if (meets)
                 drawn = {Hull(drawn.rect, other.rect), drawn.heads + other.heads};
             return meets;
         });
-        all.push_back(drawn);
+        places.push_back(drawn);
     }
     std::vector<RECT> found;
-    for (const Drawn &drawn : all) {
-        if (drawn.heads >= FEWEST)
+    for (const Drawn &drawn : places) {
+        if (drawn.heads >= FEWEST && !is_table(all, drawn.rect))
             found.push_back(ink.on_page(drawn.rect));
     }
     return found;
@@ -182,7 +206,8 @@ std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads,
 {
     constexpr size_t FEWEST = 3; // boxes
     Grid grid = grid_of(ink, pictures, page);
-    std::vector<RECT> found = around_arrows(grid, arrowHeads, ink);
+    const Grid drawn = grid;
+    std::vector<RECT> found = around_arrows(drawn, arrowHeads, ink);
     fill_rooms(grid);
     const std::vector<RECT> places = part(grid, letters_on(ink, page));
     struct Network {
@@ -216,7 +241,7 @@ std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads,
         networks.push_back(std::move(network));
     });
     for (const Network &network : networks) {
-        if (network.boxes.size() >= FEWEST)
+        if (network.boxes.size() >= FEWEST && !is_table(drawn, network.rect))
             found.push_back(ink.on_page(network.rect));
     }
     return found;
