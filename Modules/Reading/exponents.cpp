@@ -1,5 +1,7 @@
 #include "exponents.h"
 
+#include <optional>
+#include <span>
 #include <string_view>
 
 #include "lifts.h"
@@ -7,39 +9,36 @@
 namespace reading {
 namespace {
 
-bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
-{
-    return codes.find(letter.character.code) != codes.npos;
-}
-
 bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789"); }
 bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
 
 bool is_flat(const Box &box) { return 2 * box.width() > 3 * box.height(); }
 
-// A raised minus that was taken for a part of the figure behind it; no ink where there is none.
-PlacedLetter take_minus(PlacedLetter &figure)
+// A raised minus that was taken for a part of the figure behind it.
+std::optional<PlacedLetter> take_minus(PlacedLetter &figure)
 {
     std::vector<Run> ink = figure.ink;
     std::ranges::sort(ink, {}, &Run::left);
-    PlacedLetter minus{{}, {}, {}};
-    size_t count = 0;
-    for (int right = ink.front().left; count < ink.size() && ink[count].left <= right; ++count)
-        right = std::max(right, ink[count].right);
-    const auto part = [&](size_t first, size_t last) {
-        PlacedLetter letter{figure.character, {}, {ink.begin() + long(first), ink.begin() + long(last)}};
-        for (const Run &run : letter.ink)
-            letter.box.add({run.left, run.y, run.right, run.y + 1});
-        return letter;
-    };
-    if (count == ink.size())
-        return minus;
-    if (PlacedLetter left = part(0, count); is_flat(left.box)) {
-        minus = std::move(left);
-        minus.character.code = U'-';
-        figure = part(count, ink.size());
-    }
+    PlacedLetter minus{figure.character, {}, {}}, rest = minus;
+    for (const Run &run : ink)
+        (rest.ink.empty() && (minus.ink.empty() || run.left <= minus.box.right) ? minus : rest).take(run);
+    if (rest.ink.empty() || !is_flat(minus.box))
+        return std::nullopt;
+    minus.character.code = U'-';
+    figure = std::move(rest);
     return minus;
+}
+
+// What a letter has from a column on, where the rest of it ends before that.
+std::optional<PlacedLetter> take_end(PlacedLetter &letter, int column)
+{
+    PlacedLetter rest{letter.character, {}, {}}, end = rest;
+    for (const Run &run : letter.ink)
+        (run.left >= column ? end : rest).take(run);
+    if (rest.ink.empty() || rest.box.right > column)
+        return std::nullopt;
+    letter = std::move(rest);
+    return end;
 }
 
 class Exponents {
@@ -47,6 +46,18 @@ public:
     Exponents(std::vector<PlacedLetter> &line, const std::function<std::vector<PlacedLetter>(const Box &)> &read)
         : line_(line), tall_(tall_height(line)), read_(read)
     {
+    }
+
+    // The models expect "mm of", not "mm³ of", and "103", not "10-3": the ink is left to the letter before.
+    void find_overlooked(const Ink &ink, const std::vector<uint32_t> &blobs)
+    {
+        for (const uint32_t blob : blobs)
+            if (const Box &box = ink.blobs[blob].box; !is_flat(box))
+                part_from_unit(box);
+            else if (const auto figure = letter_that_ends_in(box, is_figure); figure != line_.end())
+                part_from_figure(figure, box);
+            else
+                add_left_out_minus(box, ink.runs_of(ink.blobs[blob]));
     }
 
     void mark_all()
@@ -63,6 +74,15 @@ public:
         }
     }
 
+private:
+    using Letter = std::vector<PlacedLetter>::iterator;
+
+    static constexpr float LOWEST = 0.4f, HIGHEST = 0.95f; // heights of a tall letter
+    bool has_height(const Box &box) const
+    {
+        const float height = float(box.height()) / tall_;
+        return height > LOWEST && height < HIGHEST;
+    }
     float lift(size_t i) const { return lift_of(line_, i, tall_, U"34579"); }
 
     // Above the middle of the letters around it.
@@ -72,23 +92,13 @@ public:
         return lift(i) + float(line_[i].box.bottom - box.bottom) / tall_ > LIFT;
     }
 
-    void find_minus(size_t i)
-    {
-        if (is_flat(line_[i].box)) {
-            line_[i].character.code = U'-';
-        } else if (PlacedLetter minus = take_minus(line_[i]); !minus.ink.empty()) {
-            line_[i].character.startsWord = false;
-            line_.insert(line_.begin() + long(i), std::move(minus));
-        }
-    }
-
     bool is_raised(size_t i) const
     {
-        constexpr float LEAST = 0.4f, MOST = 0.95f, LIFT = 0.22f, LIFT_OF_DASH = 0.5f; // heights of a tall letter
-        const float high = lift(i), height = float(line_[i].box.height()) / tall_;
-        return is_dash(line_[i]) ? high > LIFT_OF_DASH
-                                 : high > LIFT && height > LEAST && height < MOST &&
-                                       (is_figure(line_[i]) || is_any_of(line_[i], U"?"));
+        constexpr float LIFT = 0.22f, LIFT_OF_DASH = 0.5f;
+        const float high = lift(i);
+        return is_dash(line_[i])
+                   ? high > LIFT_OF_DASH
+                   : high > LIFT && has_height(line_[i].box) && (is_figure(line_[i]) || is_any_of(line_[i], U"?"));
     }
 
     // A number, a unit or the name of a length: "x", "km". A figure behind a longer word belongs to a note.
@@ -119,51 +129,51 @@ public:
                (next == line_.size() || line_[next].character.startsWord || is_any_of(line_[next], U".,;:)/"));
     }
 
-    // The models expect "mm of", not "mm³ of", and "103", not "10-3": the ink is left to the letter before.
-    void find_overlooked(const Ink &ink, const std::vector<uint32_t> &blobs)
+    template <class MayBe>
+    Letter letter_that_ends_in(const Box &box, MayBe may_be)
     {
-        constexpr float LEAST = 0.4f, MOST = 0.95f; // heights of a tall letter
-        for (const uint32_t blob : blobs) {
-            const Box &box = ink.blobs[blob].box;
-            const float height = float(box.height()) / tall_;
-            const bool isMinus = is_flat(box);
-            const auto owner = std::ranges::find_if(line_, [&](const PlacedLetter &l) {
-                return (isMinus ? is_figure(l) : is_small(l.character.code) && l.box.top == box.top) &&
-                       l.box.left < box.left && l.box.right == box.right && l.box.bottom > box.bottom;
-            });
-            if (owner == line_.end()) {
-                if (isMinus)
-                    add_left_out_minus(ink, blob);
-                continue;
-            }
-            const size_t at = size_t(owner - line_.begin());
-            if (!is_high(box, at) || (!isMinus && (!ends_unit(at) || height < LEAST || height > MOST)))
-                continue;
-            PlacedLetter rest{owner->character, {}, {}}, raised{owner->character, {}, {}};
-            for (const Run &run : owner->ink) {
-                PlacedLetter &part = run.left >= box.left ? raised : rest;
-                part.ink.push_back(run);
-                part.box.add({run.left, run.y, run.right, run.y + 1});
-            }
-            if (rest.ink.empty() || rest.box.right > box.left)
-                continue;
-            if (isMinus)
-                raised.character.code = U'-';
-            else if (const std::vector<PlacedLetter> alone = read_(box); alone.size() == 1)
-                raised.character = alone.front().character;
-            else
-                continue;
-            raised.character.startsWord = false;
-            *owner = std::move(rest);
-            line_.insert(owner + 1, std::move(raised));
+        return std::ranges::find_if(line_, [&](const PlacedLetter &l) {
+            return l.box.left < box.left && l.box.right == box.right && l.box.bottom > box.bottom && may_be(l);
+        });
+    }
+
+    void part_from_unit(const Box &box)
+    {
+        const Letter letter = letter_that_ends_in(
+            box, [&](const PlacedLetter &l) { return is_small(l.character.code) && l.box.top == box.top; });
+        const size_t at = size_t(letter - line_.begin());
+        if (letter == line_.end() || !is_high(box, at) || !ends_unit(at) || !has_height(box))
+            return;
+        PlacedLetter unit = *letter;
+        std::optional<PlacedLetter> raised = take_end(unit, box.left);
+        const std::vector<PlacedLetter> alone = raised ? read_(box) : std::vector<PlacedLetter>();
+        if (alone.size() != 1)
+            return;
+        *letter = std::move(unit);
+        raised->character = alone.front().character;
+        add_behind(letter, std::move(*raised));
+    }
+
+    void part_from_figure(Letter figure, const Box &minus)
+    {
+        if (!is_high(minus, size_t(figure - line_.begin())))
+            return;
+        if (std::optional<PlacedLetter> raised = take_end(*figure, minus.left)) {
+            raised->character.code = U'-';
+            add_behind(figure, std::move(*raised));
         }
     }
 
+    void add_behind(Letter letter, PlacedLetter raised)
+    {
+        raised.character.startsWord = false;
+        line_.insert(letter + 1, std::move(raised));
+    }
+
     // Thin ones belong to no letter.
-    void add_left_out_minus(const Ink &ink, uint32_t blob)
+    void add_left_out_minus(const Box &box, std::span<const Run> runs)
     {
         constexpr float NEAR = 0.5f; // heights of a tall letter
-        const Box &box = ink.blobs[blob].box;
         const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.left >= box.right; });
         if (next == line_.begin() || next == line_.end())
             return;
@@ -172,33 +182,40 @@ public:
             before.box.right > box.left || float(next->box.left - before.box.right) > NEAR * tall_ ||
             box.bottom >= next->box.bottom || box.top <= next->box.top)
             return;
-        const std::span<const Run> runs = ink.runs_of(ink.blobs[blob]);
         PlacedLetter minus{next->character, box, {runs.begin(), runs.end()}};
         minus.character.code = U'-';
         next->character.startsWord = minus.character.startsWord = false;
         line_.insert(next, std::move(minus));
     }
 
+    void find_minus(size_t i)
+    {
+        if (is_flat(line_[i].box)) {
+            line_[i].character.code = U'-';
+        } else if (std::optional<PlacedLetter> minus = take_minus(line_[i])) {
+            line_[i].character.startsWord = false;
+            line_.insert(line_.begin() + long(i), std::move(*minus));
+        }
+    }
+
     void mark(size_t first, size_t last)
     {
         constexpr float DOUBTFUL = 90; // per cent
         constexpr std::u32string_view FIGURES = U"123", RAISED = U"\u00B9\u00B2\u00B3";
-        for (size_t i = first; i < last; ++i)
-            if (!is_dash(line_[i]))
-                if (const std::vector<PlacedLetter> alone = read_(line_[i].box); alone.size() == 1)
-                    line_[i].character.code = alone.front().character.code;
-        const bool isKnown = std::all_of(line_.begin() + long(first), line_.begin() + long(last),
-                                         [&](const PlacedLetter &l) { return is_dash(l) || is_any_of(l, FIGURES); });
-        for (size_t i = first; i < last; ++i) {
-            Character &character = line_[i].character;
-            if (isKnown && !is_dash(line_[i]))
-                character.code = RAISED[FIGURES.find(character.code)];
+        const std::span<PlacedLetter> exponent = std::span(line_).subspan(first, last - first);
+        for (PlacedLetter &letter : exponent)
+            if (!is_dash(letter))
+                if (const std::vector<PlacedLetter> alone = read_(letter.box); alone.size() == 1)
+                    letter.character.code = alone.front().character.code;
+        const bool isKnown =
+            std::ranges::all_of(exponent, [&](const PlacedLetter &l) { return is_dash(l) || is_any_of(l, FIGURES); });
+        for (PlacedLetter &letter : exponent)
+            if (isKnown && !is_dash(letter))
+                letter.character.code = RAISED[FIGURES.find(letter.character.code)];
             else
-                character.confidence = std::min(character.confidence, DOUBTFUL);
-        }
+                letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
     }
 
-private:
     std::vector<PlacedLetter> &line_;
     const float tall_;
     const std::function<std::vector<PlacedLetter>(const Box &)> &read_;

@@ -40,16 +40,13 @@ bool is_high_mark(const Box &mark, const Box &letter, float tall)
            float(letter.bottom - mark.top) > TOP * tall && float(letter.bottom - mark.bottom) > ABOVE_FOOT * tall;
 }
 
-PlacedLetter without(PlacedLetter letter, const Box &mark)
+PlacedLetter without(const PlacedLetter &letter, const Box &mark)
 {
-    std::erase_if(letter.ink, [&](const Run &run) {
-        const Box piece{run.left, run.y, run.right, run.y + 1};
-        return common(piece, mark) == piece;
-    });
-    letter.box = {};
+    PlacedLetter rest{letter.character, {}, {}};
     for (const Run &run : letter.ink)
-        letter.box.add({run.left, run.y, run.right, run.y + 1});
-    return letter;
+        if (const Box piece{run.left, run.y, run.right, run.y + 1}; common(piece, mark) != piece)
+            rest.take(run);
+    return rest;
 }
 
 } // namespace

@@ -328,12 +328,6 @@ std::vector<int> find_cuts(const Box &box, const std::vector<int> &columns, std:
     return cuts;
 }
 
-void take(PlacedLetter &letter, const Run &run)
-{
-    letter.ink.push_back(run);
-    letter.box.add({run.left, run.y, run.right, run.y + 1});
-}
-
 void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> letters, const LetterWidths &widths)
 {
     std::vector<int> columns(piece.box.width() + 1);
@@ -349,7 +343,7 @@ void cut_piece(const Ink &ink, const Piece &piece, std::span<PlacedLetter> lette
             for (size_t i = 0; i < letters.size(); ++i) {
                 const Run part{run.y, std::max(run.left, cuts[i]), std::min(run.right, cuts[i + 1])};
                 if (part.left < part.right)
-                    take(letters[i], part);
+                    letters[i].take(part);
             }
 }
 
@@ -396,7 +390,7 @@ std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &in
             for (size_t p = i; p < i + step.pieces; ++p)
                 for (uint32_t blob : pieces[p].blobs)
                     for (const Run &run : ink.runs_of(ink.blobs[blob]))
-                        take(letters[j], run);
+                        letters[j].take(run);
         else if (step.letters > 1)
             cut_piece(ink, pieces[i], {letters.data() + j, step.letters}, widths);
     }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <map>
+#include <string_view>
 
 #include "reader.h"
 
@@ -15,7 +16,18 @@ struct PlacedLetter {
     Character character;
     Box box; // tight
     std::vector<Run> ink;
+
+    void take(const Run &run)
+    {
+        ink.push_back(run);
+        box.add({run.left, run.y, run.right, run.y + 1});
+    }
 };
+
+inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
+{
+    return codes.find(letter.character.code) != codes.npos;
+}
 
 // Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
 // were placed before.

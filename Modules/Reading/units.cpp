@@ -5,11 +5,6 @@
 namespace reading {
 namespace {
 
-bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
-{
-    return codes.find(letter.character.code) != codes.npos;
-}
-
 bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789\u00BC\u00BD\u00BE"); }
 
 bool goes_on_in_letters(const std::vector<PlacedLetter> &line, size_t i)
