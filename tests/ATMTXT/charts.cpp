@@ -116,6 +116,16 @@ void messages(Sheet &sheet, bool areArrows)
     }
 }
 
+// Two slices, one of them too pale for black and white.
+void pie(Sheet &sheet)
+{
+    for (int y = -250; y < 250; ++y) {
+        const int half = int(std::sqrt(250 * 250 - y * y));
+        sheet.fill({800 - half, 700 + y, 800, 701 + y}, 120);
+        sheet.fill({800, 700 + y, 800 + half, 701 + y}, 215);
+    }
+}
+
 void table(Sheet &sheet)
 {
     for (const int y : {400, 700, 1000})
@@ -257,11 +267,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   {{400, 380, 1724, 1040}}},
                  {"pale slices, and a legend far beside them",
                   [](Sheet &s) {
-                      for (int y = -250; y < 250; ++y) {
-                          const int half = int(std::sqrt(250 * 250 - y * y));
-                          s.fill({800 - half, 700 + y, 800, 701 + y}, 120);
-                          s.fill({800, 700 + y, 800 + half, 701 + y}, 215);
-                      }
+                      pie(s);
                       s.fill({1200, 650, 1224, 674}, 120);
                       s.fill({1200, 700, 1224, 724}, 215);
                       s.words(1240, 650, "Ferry");
@@ -271,11 +277,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   {{530, 430, 1360, 970}}},
                  {"the same beside a list",
                   [](Sheet &s) {
-                      for (int y = -250; y < 250; ++y) {
-                          const int half = int(std::sqrt(250 * 250 - y * y));
-                          s.fill({800 - half, 700 + y, 800, 701 + y}, 120);
-                          s.fill({800, 700 + y, 800 + half, 701 + y}, 215);
-                      }
+                      pie(s);
                       for (const int y : {650, 700}) {
                           s.fill({1200, y, 1224, y + 24}, 20);
                           s.words(1240, y, "Ferry");

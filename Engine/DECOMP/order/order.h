@@ -48,6 +48,8 @@ struct SectionEnd {
 };
 // `fifth` is a fifth of an inch, here and below.
 std::vector<SectionEnd> EndsOfSections(const std::vector<RECT> &texts, const std::vector<RECT> &pictures, int fifth);
+
+// ---- headed_columns.cpp ----
 // A headline and the columns that it stands over though it is shorter than they are wide: nothing stands beside it, and they
 // begin level below it. Empty for any other text. `texts` may hold pictures, too.
 RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fifth);
