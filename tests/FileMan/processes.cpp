@@ -125,6 +125,7 @@ private:
 
 TEST_CASE("whoever was answered 0 finds his bytes, whatever other threads and programs do with the file")
 {
+    constexpr int FEWEST = 100; // operations, however busy the machine is
     const Media media;
     const std::string file = media / "x.stg";
     const char *const wanted = std::getenv("QV_SECONDS");
@@ -136,7 +137,8 @@ TEST_CASE("whoever was answered 0 finds his bytes, whatever other threads and pr
         std::thread threads[THREADS];
         for (int i = 0; i < THREADS; ++i)
             threads[i] = std::thread([&, i] {
-                for (Worker worker(file, *board, process, i); std::chrono::steady_clock::now() < end;)
+                for (Worker worker(file, *board, process, i);
+                     std::chrono::steady_clock::now() < end || board->done < FEWEST;)
                     worker.work();
             });
         for (std::thread &thread : threads)
@@ -152,7 +154,6 @@ TEST_CASE("whoever was answered 0 finds his bytes, whatever other threads and pr
     waitpid(child, &status, 0);
     CHECK(status == 0);
     MESSAGE(board->done.load(), " operations, ", board->busy.load(), " found the file in use");
-    CHECK(board->done > 100);
     CHECK(board->wrong == 0);
     CHECK(board->chance == 0);
     munmap(board, sizeof(Board));
