@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <span>
 
 #include "chr.h"
 #include "document_reader.h"
@@ -107,14 +108,34 @@ Place continuation(std::vector<TextBlock> &page, size_t block)
     return {};
 }
 
+// Lines that run around a quotation or a picture are narrower than those below it: in one frame all would be as narrow. A single
+// line may be indented, or the last one of its text.
+bool are_as_wide(std::span<const TextLine> above, std::span<const TextLine> below)
+{
+    constexpr size_t FEW = 4;                   // lines next to where the text goes on
+    constexpr int SAME = 8, OF_SINGLE_LINE = 2; // an eighth of the narrower one, half of the wider one
+    above = above.last(std::min(FEW, above.size()));
+    below = below.first(std::min(FEW, below.size()));
+    const auto sides = [](std::span<const TextLine> lines) {
+        return std::pair(std::ranges::min(lines, {}, &TextLine::left).left,
+                         std::ranges::max(lines, {}, &TextLine::right).right);
+    };
+    const auto [left, right] = sides(above);
+    const auto [leftBelow, rightBelow] = sides(below);
+    const auto [narrower, wider] = std::minmax({right - left, rightBelow - leftBelow});
+    const int most = above.size() > 1 && below.size() > 1 ? narrower / SAME : wider / OF_SINGLE_LINE;
+    return std::abs(left - leftBelow) <= most && std::abs(right - rightBelow) <= most;
+}
+
 // Where blocks keep their places, text goes on right below itself or through columns that it fills.
-bool may_hold_rest(const TextBlock &next, const TextBlock &block, const std::vector<TextBlock> &page)
+bool may_hold_rest(const TextBlock &next, size_t rest, const TextBlock &block, const std::vector<TextBlock> &page)
 {
     if (next.text || block.text)
         return next.text == block.text;
     const RECT between{std::max(block.rect.left, next.rect.left), block.rect.bottom,
                        std::min(block.rect.right, next.rect.right), next.rect.top};
     return between.left < between.right && between.top <= between.bottom &&
+           are_as_wide(block.paragraphs.back().lines, next.paragraphs[rest].lines) &&
            std::none_of(page.begin(), page.end(), [&](const TextBlock &other) {
                return &other != &block && &other != &next && Overlap(other.rect, between);
            });
@@ -189,13 +210,15 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
             const auto [next, rest] = continuation(page, b);
-            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, page[b], page)))
+            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, rest, page[b], page)))
                 break;
             append(paragraphs.back(), next->paragraphs[rest]);
             next->paragraphs.erase(next->paragraphs.begin() + std::ptrdiff_t(rest));
             next->continues |= rest == 0;
             if (!next->paragraphs.empty())
                 break;
+            if (blocks == Blocks::STAY && !next->text) // it stands there as well
+                page[b].rect = Hull(page[b].rect, next->rect);
         }
     }
 }

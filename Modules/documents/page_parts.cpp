@@ -9,10 +9,12 @@ namespace {
 
 // Boxes around text may touch each other a little.
 constexpr int TOUCH = 70;
+constexpr int LINE = 200; // columns that run around pictures and quotations may pass each other's ends by one
 
 constexpr int LOWEST_COLUMN = 4000; // twips
 
 bool is_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + TOUCH; }
+bool is_about_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + LINE; }
 bool is_beside(const RECT &a, const RECT &b) { return a.right <= b.left + TOUCH || b.right <= a.left + TOUCH; }
 
 // Wherever all that comes before stands apart from all that follows.
@@ -237,6 +239,10 @@ Parting part_page(const Pieces &pieces)
         if (parts.size() == 1)
             parts = part_around_insets(pieces);
         if (parts.empty()) {
+            parts = part(down, is_about_above);
+            if (parts.size() > 1)
+                return {std::move(parts), false};
+            parts.clear();
             for (const Piece &piece : down)
                 parts.push_back({piece});
             return {std::move(parts), false};

@@ -343,6 +343,10 @@ private:
             part.firstIndent = std::abs(place.firstIndent) < SAME_EDGE ? 0 : place.firstIndent;
             part.right = is_wrapped(paragraph) || reaches_right(paragraph) ? snapped(behind) : 0;
         }
+        // What stood across the space between two columns moves into its own.
+        const int width = column.right - column.left, spare = width - std::min(width, place.right - place.left);
+        part.left = std::min(part.left, spare);
+        part.right = std::min(part.right, spare - part.left);
     }
 
     // ---- what text of one look has in common ----

@@ -46,15 +46,15 @@ struct Page {
     }
 };
 
-Document read_back(const std::string &file)
+Document read_back(const std::string &file, Lines lines = Lines::FLOW)
 {
     Document document;
-    for (DocumentReader reader(file.c_str()); reader.read_page(document);) {}
+    for (DocumentReader reader(file.c_str(), lines); reader.read_page(document);) {}
     return document;
 }
 
 // What a user gets of typed letters.
-Document document_of(Typesetter text, const std::vector<atm::Zone> &zones, int language = -1)
+Document document_of(Typesetter text, const std::vector<atm::Zone> &zones, int language = -1, Lines lines = Lines::FLOW)
 {
     atm::Page page = text.page(zones);
     std::vector<LETTER> sorted = atm::sort_page(page);
@@ -65,7 +65,7 @@ Document document_of(Typesetter text, const std::vector<atm::Zone> &zones, int l
     AtmPage header;
     header.language = language;
     REQUIRE(atm::append_to_file(file.path.c_str(), atm::page_records(page, header)) == ZOV_OK);
-    return read_back(file.path);
+    return read_back(file.path, lines);
 }
 
 std::string plain_text(const Typesetter &text, const std::vector<atm::Zone> &zones, int language = -1)
@@ -326,6 +326,30 @@ TEST_CASE("a sentence goes on below a quotation, and not past the text of anothe
         text.line(2, 800, 150, "nobody had ever asked for.");
         CHECK(plain_text(text, {zone({100, 100, 680, 190}, 0), zone({100, 300, 680, 490}, 1),
                                 zone({800, 100, 1380, 190}, 2)}) == k.text);
+    }
+}
+
+TEST_CASE("text beside a quotation and below it are each as wide as on the page")
+{
+    const std::pair<int, int> widths[] = {{30, 60}, {60, 60}, {60, 30}}; // of the upper and the lower lines, in letters
+    for (const auto &[upper, lower] : widths) {
+        CAPTURE(upper);
+        CAPTURE(lower);
+        Typesetter text;
+        for (int line = 0; line < 6; ++line) {
+            std::string words;
+            for (const int width = line < 3 ? upper : lower; int(words.size()) < width;)
+                words += "words ";
+            text.line(line / 3, 100, 100 + 50 * line, words);
+        }
+        const int letter = Typesetter::WIDTH;
+        const Document document = document_of(
+            text, {zone({100, 100, 100 + upper * letter, 240}, 0), zone({100, 250, 100 + lower * letter, 390}, 1)}, -1,
+            Lines::IN_PLACE);
+        size_t frames = 0;
+        for (const TextBlock &block : document.pages[0].blocks)
+            frames += !block.paragraphs.empty();
+        CHECK(frames == (upper == lower ? 1 : 2));
     }
 }
 
