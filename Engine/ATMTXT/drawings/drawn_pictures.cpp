@@ -94,7 +94,7 @@ bool DrawnPictures::is_toned(const RECT &place) const
 {
     constexpr int EVEN = 24, PALEST = 24; // levels; what shows through the paper is paler
     const RECT r = Intersect(place, all_);
-    if (!pixels_ || pixels_.black_and_white() || Empty(r))
+    if (!have_tones() || Empty(r))
         return false;
     int darkest = 255, lightest = 0;
     for (const int y : {r.top, (r.top + r.bottom) / 2, r.bottom - 1}) {
@@ -128,7 +128,7 @@ int DrawnPictures::end_of_line(int x, int y, int step) const
 RECT DrawnPictures::with_lines(const RECT &drawing) const
 {
     constexpr int SHORTEST_SHARE = 8, THICKEST_SHARE = 30; // of an inch
-    if (!pixels_ || pixels_.black_and_white())
+    if (!have_tones())
         return drawing;
     const RECT inner = Intersect(drawing, all_);
     const int longest = std::max(resolution_, Width(inner) / 2), thickest = resolution_ / THICKEST_SHARE + 1;
@@ -170,7 +170,7 @@ bool DrawnPictures::has_bar(const RECT &line) const
 std::optional<uint32_t> DrawnPictures::mark_before(const RECT &letter) const
 {
     const int height = Height(letter), y = (letter.top + letter.bottom) / 2;
-    if (!pixels_ || pixels_.black_and_white() || y < 0 || y >= all_.bottom)
+    if (!have_tones() || y < 0 || y >= all_.bottom)
         return std::nullopt;
     int width = 0;
     for (int x = std::min(letter.left - 2, all_.right - 1); x >= std::max(letter.left - 3 * height, 0); --x) {
@@ -201,7 +201,7 @@ bool DrawnPictures::goes_on(const RECT &strip) const
 
 RECT DrawnPictures::with_pale_parts(RECT drawing) const
 {
-    if (!pixels_ || pixels_.black_and_white())
+    if (!have_tones())
         return drawing;
     drawing = Intersect(drawing, all_);
     for (bool grows = true; grows;) {

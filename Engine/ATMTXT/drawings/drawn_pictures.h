@@ -13,6 +13,8 @@ public:
 
     bool is_drawn(const RECT &picture) const;
 
+    bool have_tones() const { return pixels_ && !pixels_.black_and_white(); }
+
     // Whether a small place has one shade, and that is not the paper's.
     bool is_toned(const RECT &place) const;
 

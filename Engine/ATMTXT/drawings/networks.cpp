@@ -39,8 +39,33 @@ public:
         each_cell(Intersect({x - reach, y - reach, x + reach + 1, y + reach + 1}, all_), use);
     }
 
-    // Gives another mark to all that hangs together; with the reach 0 only what lies edge to edge does. `meet` hears of the marks
-    // around.
+    // Gives another mark to all that lies edge to edge: most of a page, so whole runs are taken.
+    Patch fill(int x, int y, int mark)
+    {
+        const int old = at(x, y);
+        std::vector<POINT> open{{x, y}};
+        Patch patch;
+        while (!open.empty()) {
+            const POINT p = open.back();
+            open.pop_back();
+            if (at(p.x, p.y) != old)
+                continue;
+            int left = p.x, right = p.x;
+            while (left > 0 && at(left - 1, p.y) == old)
+                --left;
+            for (right = left; right < all_.right && at(right, p.y) == old; ++right)
+                at(right, p.y) = mark;
+            patch.rect = Hull(patch.rect, {left, p.y, right, p.y + 1});
+            patch.cells += right - left;
+            for (const int v : {p.y - 1, p.y + 1})
+                for (int u = left; v >= 0 && v < all_.bottom && u < right; ++u)
+                    if (at(u, v) == old && (u == left || at(u - 1, v) != old))
+                        open.push_back({u, v});
+        }
+        return patch;
+    }
+
+    // All that hangs together over gaps, too. `meet` hears of the marks around.
     template <class Meet>
     Patch fill(int x, int y, int mark, int reach, Meet meet)
     {
@@ -53,8 +78,8 @@ public:
             open.pop_back();
             patch.rect = Hull(patch.rect, {p.x, p.y, p.x + 1, p.y + 1});
             ++patch.cells;
-            each_around(p.x, p.y, std::max(reach, 1), [&](int u, int v) {
-                if (at(u, v) == old && (reach > 0 || u == p.x || v == p.y)) {
+            each_around(p.x, p.y, reach, [&](int u, int v) {
+                if (at(u, v) == old) {
                     at(u, v) = mark;
                     open.push_back({u, v});
                 } else {
@@ -63,10 +88,6 @@ public:
             });
         }
         return patch;
-    }
-    Patch fill(int x, int y, int mark, int reach)
-    {
-        return fill(x, y, mark, reach, [](int) {});
     }
 
 private:
@@ -81,30 +102,49 @@ void fill_rooms(Grid &grid)
     grid.each([&](int x, int y) {
         if (grid.at(x, y) != WHITE)
             return;
-        const Patch room = grid.fill(x, y, OPEN_WHITE, 0);
+        const Patch room = grid.fill(x, y, OPEN_WHITE);
         const bool isSmall = std::max(Width(room.rect), Height(room.rect)) < SMALL;
         const bool isRectangle = 10 * room.cells > 9 * Area(room.rect);
         if (Contains(Widened(grid.all(), -1), room.rect) && (isSmall || isRectangle))
-            grid.fill(x, y, INK, 0);
+            grid.fill(x, y, INK);
     });
 }
 
-// Marks the boxes with words by numbers, and all else that is left by LINE. Answers their places.
-std::vector<RECT> part(Grid &grid, const std::vector<POINT> &letters)
+// What is too thick for a line, of a page whose lines and boxes are ink.
+struct Boxes {
+    Grid cores; // those with words have numbers from FIRST_BOX on
+    std::vector<RECT> places{};
+};
+
+constexpr int HALF_BOX = 2; // cells: half of what is too thick for a line
+
+bool is_core(Grid &grid, int x, int y)
 {
-    constexpr int HALF_BOX = 2; // cells: half of what is too thick for a line
-    Grid cores(grid.all());
-    grid.each([&](int x, int y) {
-        bool isCore = grid.at(x, y) == INK;
-        if (isCore)
-            grid.each_around(x, y, HALF_BOX, [&](int u, int v) { isCore &= grid.at(u, v) == INK; });
-        cores.at(x, y) = isCore ? INK : WHITE;
-    });
-    std::vector<RECT> boxes;
+    bool isCore = grid.at(x, y) == INK;
+    if (isCore)
+        grid.each_around(x, y, HALF_BOX, [&](int u, int v) { isCore &= grid.at(u, v) == INK; });
+    return isCore;
+}
+
+Boxes find_boxes(Grid &grid, const std::vector<POINT> &letters)
+{
+    Boxes boxes{Grid(grid.all())};
+    if (std::none_of(letters.begin(), letters.end(), [&](const POINT &p) { return is_core(grid, p.x, p.y); }))
+        return boxes;
+    Grid &cores = boxes.cores;
+    grid.each([&](int x, int y) { cores.at(x, y) = is_core(grid, x, y) ? INK : WHITE; });
     for (const POINT &letter : letters) {
-        if (cores.at(letter.x, letter.y) == INK)
-            boxes.push_back(Widened(cores.fill(letter.x, letter.y, FIRST_BOX + int(boxes.size()), 1).rect, HALF_BOX));
+        if (cores.at(letter.x, letter.y) != INK)
+            continue;
+        const Patch core = cores.fill(letter.x, letter.y, FIRST_BOX + int(boxes.places.size()), 1, [](int) {});
+        boxes.places.push_back(Widened(core.rect, HALF_BOX));
     }
+    return boxes;
+}
+
+// Gives the boxes their numbers, and all else that is left the mark LINE.
+void part(Grid &grid, Grid &cores)
+{
     grid.each([&](int x, int y) {
         if (grid.at(x, y) != INK)
             return;
@@ -112,7 +152,6 @@ std::vector<RECT> part(Grid &grid, const std::vector<POINT> &letters)
         cores.each_around(x, y, HALF_BOX + 1, [&](int u, int v) { mark = std::max(mark, cores.at(u, v)); });
         grid.at(x, y) = mark;
     });
-    return boxes;
 }
 
 // Photographs are white, shaded boxes are filled.
@@ -160,6 +199,8 @@ bool is_table(const Grid &grid, const RECT &rect)
 std::vector<RECT> around_arrows(const Grid &all, const std::vector<POINT> &heads, const Cells &ink)
 {
     constexpr int FEWEST = 2, NEAR = 4; // cells: a ninth of an inch
+    if (heads.size() < FEWEST)
+        return {};
     struct Drawn {
         RECT rect{};
         int heads = 0;
@@ -171,7 +212,7 @@ std::vector<RECT> around_arrows(const Grid &all, const std::vector<POINT> &heads
         Drawn drawn{cell, 1};
         grid.each_around(cell.left, cell.top, 1, [&](int x, int y) {
             if (grid.at(x, y) == INK)
-                drawn.rect = Hull(drawn.rect, grid.fill(x, y, LINE, NEAR).rect);
+                drawn.rect = Hull(drawn.rect, grid.fill(x, y, LINE, NEAR, [](int) {}).rect);
         });
         std::erase_if(places, [&](const Drawn &other) {
             const bool meets = Overlap(other.rect, drawn.rect);
@@ -209,7 +250,11 @@ std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads,
     const Grid drawn = grid;
     std::vector<RECT> found = around_arrows(drawn, arrowHeads, ink);
     fill_rooms(grid);
-    const std::vector<RECT> places = part(grid, letters_on(ink, page));
+    Boxes boxes = find_boxes(grid, letters_on(ink, page));
+    const std::vector<RECT> &places = boxes.places;
+    if (places.size() < FEWEST)
+        return found;
+    part(grid, boxes.cores);
     struct Network {
         RECT rect{};
         std::set<int> boxes{};

@@ -22,10 +22,19 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
 {
     constexpr int THINNEST_SHARE = 8, NEAR_SHARE = 8; // of an inch
     constexpr int MOST_PAPER = 20;                    // of the page
+    if (!pictures.have_tones())
+        return;
     const RECT all = cells.all();
     Cells tones = cells;
+    std::vector<RECT> columns, rows;
+    for (int x = 0; x < all.right; ++x)
+        columns.push_back(cells.on_page({x, 0, x + 1, 1}));
+    for (int y = 0; y < all.bottom; ++y)
+        rows.push_back(cells.on_page({0, y, 1, y + 1}));
     each_cell(all, [&](int x, int y) {
-        tones.at(x, y) = pictures.is_toned(cells.on_page({x, y, x + 1, y + 1})) ? Ink::FREE : Ink::NONE;
+        const RECT &column = columns[size_t(x)], &row = rows[size_t(y)];
+        const bool isToned = pictures.is_toned({column.left, row.top, column.right, row.bottom});
+        tones.at(x, y) = isToned ? Ink::FREE : Ink::NONE;
     });
     Cells left = tones;
     std::vector<Stroke> strokes = take_strokes(left, all);
