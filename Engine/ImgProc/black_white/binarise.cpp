@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
+#include "IMG/job_copy.h"
 #include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
@@ -130,8 +132,17 @@ PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std
     constexpr int HALFWAY = 50; // from ink to paper: soft letters stay apart
     conversion.palePrint = false;
     const std::unique_ptr<CImage> print(check(ImageNew())), ink(check(ImageNew()));
-    convert_faint(image, conversion, HALFWAY, print.get());
-    convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
+    const std::unique_ptr<CImage> same = same_pixels(*image); // a bitmap serves one thread
+    const auto cut_print = [&] { convert_faint(image, conversion, HALFWAY, print.get()); };
+    const auto cut_ink = [&](CImage *page) {
+        convert_on_grounds(page, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
+    };
+    if (same) {
+        side_by_side([&] { cut_ink(same.get()); }, cut_print);
+    } else {
+        cut_print();
+        cut_ink(image);
+    }
     PrintOfSides found = print_of_sides(*print, *ink, [&] {
         std::unique_ptr<CImage> whole(check(ImageNew()));
         convert_faint(image, conversion, NEAR_PAPER, whole.get());

@@ -48,11 +48,12 @@ void LocalThresholds::follow_neighbours(bool follow) { followNeighbourCells = fo
 
 LocalThresholds::LocalThresholds(int width, const Rules &rules, Sink sink)
     : width_(width), cells_((width + CELL_SIZE - 1) / CELL_SIZE), stride_(cells_ * CELL_SIZE), rules_(rules),
-      sink_(std::move(sink)), follow_(followNeighbourCells), lines_(size_t(BANDS) * CELL_SIZE * stride_),
-      darkest_(width_), minima_(size_t(stride_) / 4), histograms_(size_t(cells_) * 256), above_(cells_),
-      current_(cells_), below_(cells_), newest_(cells_), aboveLevels_(size_t(cells_) * STEPS),
-      currentLevels_(aboveLevels_), belowLevels_(aboveLevels_), thresholds_(aboveLevels_),
-      bits_(size_t(stride_) / 8 + 4), paleBits_(bits_.size()), darkBits_(bits_.size())
+      sink_(std::move(sink)), follow_(followNeighbourCells),
+      isGiven_(!rules.palePrint && !rules.grounds.empty() && std::ranges::count(rules.grounds, 0) == 0),
+      lines_(size_t(BANDS) * CELL_SIZE * stride_), darkest_(width_), minima_(size_t(stride_) / 4),
+      histograms_(size_t(cells_) * 256), above_(cells_), current_(cells_), below_(cells_), newest_(cells_),
+      aboveLevels_(size_t(cells_) * STEPS), currentLevels_(aboveLevels_), belowLevels_(aboveLevels_),
+      thresholds_(aboveLevels_), bits_(size_t(stride_) / 8 + 4), paleBits_(bits_.size()), darkBits_(bits_.size())
 {
 }
 
@@ -63,7 +64,7 @@ void LocalThresholds::take(const uint8_t *line)
     std::memcpy(slot(band_, line_), line, size_t(width_));
     ++received_;
     ++line_;
-    if (line_ % 4 == 0)
+    if (line_ % 4 == 0 && !isGiven_)
         fold(4);
     if (line_ == CELL_SIZE)
         complete_band(true);
@@ -73,7 +74,7 @@ void LocalThresholds::finish()
 {
     if (received_ == 0)
         return;
-    if (line_ % 4 != 0)
+    if (line_ % 4 != 0 && !isGiven_)
         fold(line_ % 4);
     const int rest = line_; // lines of a last, partial band
     for (int behind = BANDS; behind >= 0; --behind) {
@@ -111,16 +112,18 @@ void LocalThresholds::complete_band(bool fresh)
     if (fresh && completed_ == 0)
         for (Cell &cell : below_)
             cell.filled = rules_.hint, cell.paper = 0;
-    if (fresh) {
-        rate_newest();
-    } else {
-        newest_ = below_;
+    if (!isGiven_) {
+        if (fresh)
+            rate_newest();
+        else
+            newest_ = below_;
+        borrow(newest_, below_);
+        if (completed_ == 0)
+            below_ = newest_;
+        else
+            smooth(current_, below_, newest_);
     }
-    borrow(newest_, below_);
-    if (completed_++ == 0)
-        below_ = newest_;
-    else
-        smooth(current_, below_, newest_);
+    ++completed_;
     band_ = (band_ + 1) % BANDS;
     line_ = 0;
 }

@@ -102,6 +102,7 @@ private:
     const Rules rules_;
     const Sink sink_;
     const bool follow_;
+    const bool isGiven_; // each cell's threshold: none has to be rated
 
     std::vector<uint8_t> lines_; // three bands of grey lines, used in turn
     int band_ = 0;               // the one being filled
