@@ -67,6 +67,20 @@ struct JobCopy {
 
     static bool own_pixels(CImage &image) { return image.unshareBitmap(); }
 
+    static std::unique_ptr<CImage> take_pixels_out(CImage &image)
+    {
+        std::unique_ptr<CImage> before = same_pixels(image);
+        auto *const own = before ? static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, image.shared_->bytes)) : nullptr;
+        if (!own)
+            return nullptr;
+        ImageGuard guard;
+        image.bits_ = own;
+        image.allocated_ = image.shared_->bytes;
+        image.ownsBitmap_ = true;
+        image.shared_.reset();
+        return before;
+    }
+
     static std::atomic<uint64_t> *kept_sum(const CImage &image)
     {
         return image.borrowsBitmap() ? &image.shared_->sum : nullptr;
@@ -96,6 +110,7 @@ struct JobCopy {
 };
 
 bool own_pixels(CImage &image) { return JobCopy::own_pixels(image); }
+std::unique_ptr<CImage> take_pixels_out(CImage &image) { return JobCopy::take_pixels_out(image); }
 std::atomic<uint64_t> *kept_sum(const CImage &image) { return JobCopy::kept_sum(image); }
 
 ZOVERR run_on_copy(JobWorker &worker, int32_t timeOut, CImage &image, PageUse use,

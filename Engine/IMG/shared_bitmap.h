@@ -6,12 +6,17 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 
 #include "img.h"
 #include "zovcore.h"
 
 // Before a job changes them. False when there is no memory.
 bool own_pixels(CImage &image);
+
+// For a job that writes all of them anew: the image has a bitmap with anything in it from then on, and the answer has the old one.
+// Null, and nothing has changed, where pixels cannot be shared.
+std::unique_ptr<CImage> take_pixels_out(CImage &image);
 
 // Where the sum of such pixels is kept, 0 while nobody has asked; null for an image that has its pixels to itself.
 std::atomic<uint64_t> *kept_sum(const CImage &image);

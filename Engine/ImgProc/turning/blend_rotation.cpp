@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <new>
 #include <vector>
 
 #include "Ground/side_by_side.h"
@@ -15,6 +14,7 @@
 #include "Ground/thread_settings.h"
 #include "IMG/image_calls.h"
 #include "IMG/shared_bitmap.h"
+#include "ImgProc/owned_bitmap.h"
 
 namespace {
 
@@ -74,18 +74,18 @@ void move_lines(const BitmapView &page, int channels, double slope, uint8_t fill
     });
 }
 
-// Neighbouring columns with the same whole offset are blended together, line by line.
-void move_columns(const BitmapView &page, int channels, double slope, uint8_t fill)
+void copy_lines(const BitmapView &from, const BitmapView &to)
+{
+    in_bands(from.height, [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            std::copy_n(from.line(y), std::min(std::abs(from.stride), std::abs(to.stride)), to.line(y));
+    });
+}
+
+// Neighbouring columns with the same whole offset are blended together, line by line. `before` is the page as it was.
+void move_columns(const BitmapView &before, const BitmapView &page, int channels, double slope, uint8_t fill)
 {
     const int bytes = page.width * channels;
-    const std::unique_ptr<uint8_t, decltype(&ZovMemFree)> copy(
-        static_cast<uint8_t *>(ZovMemAlloc(ZOV_MEM_PLAIN, size_t(bytes) * size_t(page.height))), ZovMemFree);
-    if (!copy)
-        throw std::bad_alloc();
-    in_bands(page.height, [&](int first, int end) {
-        for (int y = first; y < end; ++y)
-            std::copy_n(page.line(y), bytes, copy.get() + std::ptrdiff_t(y) * bytes);
-    });
     const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
     std::vector<uint32_t> parts(edge.size());
@@ -101,9 +101,7 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
             strips.push_back({x * channels, x * channels, offset.whole, offset.forward});
         strips.back().end += channels;
     }
-    const auto source = [&](int y) {
-        return y >= 0 && y < page.height ? copy.get() + std::ptrdiff_t(y) * bytes : edge.data();
-    };
+    const auto source = [&](int y) { return y >= 0 && y < page.height ? before.line(y) : edge.data(); };
     const auto blend_line = [&](int y) {
         uint8_t *line = page.line(y);
         for (const Strip &strip : strips) {
@@ -116,6 +114,7 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
             for (int i = strip.first; i < strip.end; ++i)
                 line[i] = blend(a[i], b[i], parts[size_t(i)]);
         }
+        std::copy(before.line(y) + bytes, before.line(y) + std::abs(page.stride), line + bytes);
     };
     in_bands(page.height, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
@@ -123,6 +122,22 @@ void move_columns(const BitmapView &page, int channels, double slope, uint8_t fi
             blend_line(y);
         }
     });
+}
+
+void turn_little(const BitmapView &before, const BitmapView &page, int channels, double tangent, uint8_t fill)
+{
+    move_columns(before, page, channels, tangent, fill);
+    move_lines(page, channels, -tangent / (tangent * tangent + 1), fill);
+}
+
+void turn_far(const BitmapView &page, int channels, double tangent, uint8_t fill)
+{
+    const double cosine = 1 / std::sqrt(tangent * tangent + 1), sine = cosine * tangent, slope = (cosine - 1) / sine;
+    move_lines(page, channels, slope, fill);
+    const OwnedBitmap before(page.width, page.height, 8 * channels * page.width);
+    copy_lines(page, before);
+    move_columns(before, page, channels, sine, fill);
+    move_lines(page, channels, slope, fill);
 }
 
 } // namespace
@@ -139,18 +154,23 @@ void rotate_by_tangent(CImage &image, double tangent)
         return;
     const auto fill = uint8_t(GetDeskewFillValue(&image));
     const int channels = image.BitsPerPixel() / 8;
-    check(own_pixels(image));
-    {
-        const LockedPixels page(&image);
-        if (std::abs(u) >= STEEPEST_TWO_SHEARS) {
-            const double cosine = 1 / std::sqrt(u * u + 1), sine = cosine * u, slope = (cosine - 1) / sine;
-            move_lines(page, channels, slope, fill);
-            move_columns(page, channels, sine, fill);
-            move_lines(page, channels, slope, fill);
-        } else {
-            move_columns(page, channels, u, fill);
-            move_lines(page, channels, -u / (u * u + 1), fill);
+    if (std::abs(u) >= STEEPEST_TWO_SHEARS) {
+        check(own_pixels(image));
+        turn_far(LockedPixels(&image), channels, u, fill);
+    } else if (const std::unique_ptr<CImage> old = take_pixels_out(image)) {
+        const LockedPixels before(old.get()), page(&image);
+        try {
+            turn_little(before, page, channels, u, fill);
+        } catch (...) { // stopped
+            copy_lines(before, page);
+            throw;
         }
+    } else {
+        check(own_pixels(image));
+        const LockedPixels page(&image);
+        const OwnedBitmap before(page.width, page.height, 8 * channels * page.width);
+        copy_lines(page, before);
+        turn_little(before, page, channels, u, fill);
     }
     if (image.GetBin())
         image.AttachBin(nullptr, 0, 0);
