@@ -12,6 +12,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/jobs_at_work.h"
 #include "Ground/run_beside.h"
+#include "Platform/cores.h"
 #include "img.h"
 
 namespace decomp {
@@ -100,8 +101,8 @@ ZOVERR FindSteadyBlocks(Context &c)
 {
     const Context page(c);
     OtherLayout smaller(page, SMALLER);
-    std::optional<OtherLayout> larger; // one page in five asks for it: while no other is in work, it is found meanwhile
-    if (jobs_at_work() <= 1)
+    std::optional<OtherLayout> larger; // one page in five asks for it: while a core is idle, it is found meanwhile
+    if (jobs_at_work() <= 1 && platform::has_idle_core())
         larger.emplace(page, LARGER);
     const ZOVERR code = FindBlocks(c);
     if (code != ZOV_OK || !smaller.layout())

@@ -16,6 +16,7 @@
 #include "Ground/early_work.h"
 #include "Ground/job_worker.h"
 #include "Ground/run_beside.h"
+#include "Platform/cores.h"
 
 // What the part uses has to outlive the object.
 class PartBeside {
@@ -68,7 +69,7 @@ inline void each_beside(size_t count, const std::function<void(size_t item)> &wo
         for (size_t item = next++; item < count; item = next++)
             work(item);
     };
-    if (count < 2)
+    if (count < 2 || platform::usable_cores() < 2)
         return go_on();
     side_by_side([&] { side_by_side(go_on, go_on); }, [&] { side_by_side(go_on, go_on); });
 }
