@@ -37,6 +37,7 @@ const struct {
     {"cover-3.tif", 0.98, 4},
     {"cover-7.tif", 0.985, 4},
     {"cv-dates-beside.tif", 0.99, 25},
+    {"cv-dates-left.tif", 0.99, 11},
     {"cv-dates-right-1.tif", 0.98, 19},
     {"cv-dates-right.tif", 0.981, 23},
     {"cv-labels.tif", 0.984, 7},

@@ -328,6 +328,15 @@ RECT label_rows_of(const std::vector<RECT> &labelRows, const ColumnPair &pair)
     return {};
 }
 
+// Some rows of a longer list, maybe with the heading of the next one: the white between its dates and entries parts no texts.
+bool is_part_of_labels(const Context &c, const std::vector<RECT> &labelRows, const ColumnPair &pair)
+{
+    const RECT all = Widened(Hull(pair.left.rect, pair.right.rect), -c.words.height(), 0);
+    return !pair.reading.surely_down() && std::any_of(labelRows.begin(), labelRows.end(), [&](const RECT &rows) {
+        return rows.left <= all.left && rows.right >= all.right && Overlap(rows, all);
+    });
+}
+
 // Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few labels
 // and their values it goes on above and below them. Other rows as few as these are parted by it: two lists side by side.
 void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap, bool areLabels)
@@ -382,8 +391,9 @@ void DecideColumnPairs(Context &c)
         } else if (rows && !c.words.any_in(gap) && (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
             add_rows(c.readAcross, all);
             take_out_of_alleys(c, all, gap, labels);
-        } else if ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
-                   parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair)) {
+        } else if (!is_part_of_labels(c, labelRows, pair) &&
+                   ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
+                    parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair))) {
             apart.push_back(pair);
         }
     }

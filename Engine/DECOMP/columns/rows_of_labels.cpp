@@ -128,7 +128,7 @@ private:
     bool joined_by_dash(const RECT &gap) const
     {
         constexpr int WIDEST = 2; // heights of a row
-        constexpr int DASH = 4;   // a quarter of the gap
+        constexpr int DASH = 6;   // a sixth of the gap, which spaces widen
         return Width(gap) < WIDEST * height_ && DASH * DotsIn(c_, gap) > Width(gap);
     }
 
