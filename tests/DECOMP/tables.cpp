@@ -38,6 +38,14 @@ void draw_figures(DrawnPage &page, int right, int top)
         page.fill({x, top, x + 18, top + 30});
 }
 
+// Four digits with a point in their middle.
+void draw_amount(DrawnPage &page, int right, int top)
+{
+    for (const int x : {right - 94, right - 72, right - 40, right - 18})
+        page.frame({x, top, x + 18, top + 30}, 4);
+    page.fill({right - 50, top + 24, right - 44, top + 30});
+}
+
 const CZone *only_table(const CImage &image)
 {
     const CZone *table = nullptr;
@@ -397,6 +405,49 @@ TEST_CASE("rows between lines of one length are a table with its head, whatever 
             }
         CHECK(found == k.tables.size());
     }
+}
+
+TEST_CASE("a table of figures has its names and the currency of its amounts, also where the page slopes")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 12; ++row) {
+        const int y = 500 + 60 * row;
+        page.text({300, y, 560 + row % 3 * 60, y + 30});
+        for (const int x : {900, 1400}) {
+            const int top = y + x / 110;
+            page.frame({x, top, x + 18, top + 30}, 4);
+            draw_amount(page, x + 264, top);
+        }
+    }
+    PageContext c(page);
+    const PageWords single = SingleWordsOfPage(c);
+    c.words = WordsOfPage(c, single);
+    const std::vector<RECT> tables = TablesOfFigures(c, single);
+    REQUIRE(tables.size() == 1);
+    CHECK(tables[0].left == 300);
+    CHECK(tables[0].right == 1664);
+}
+
+TEST_CASE("items with their prices are one list with the notes below them, and white parts it from the list beside it")
+{
+    DrawnPage page(2480, 3508);
+    const int bottoms[] = {830, 930};
+    for (const int list : {0, 1})
+        for (int left = 300 + 1000 * list, y = 500; y < bottoms[list]; y += 100) {
+            page.text({left, y, left + 300, y + 30});
+            draw_amount(page, left + 900, y);
+            page.text({left, y + 50, left + 600, y + 80});
+        }
+    PageContext c(page);
+    const PageWords single = SingleWordsOfPage(c);
+    c.words = WordsOfPage(c, single);
+    const std::vector<RECT> lists = PricedLists(c, single);
+    REQUIRE(lists.size() == 2);
+    for (const int list : {0, 1}) {
+        CHECK(lists[size_t(list)].right == 1200 + 1000 * list);
+        CHECK(lists[size_t(list)].bottom == 880 + 100 * list);
+    }
+    CHECK(AlleysBetweenTerms(c, lists).size() == 1);
 }
 
 TEST_CASE("white beside long names is no gap between columns where upright lines stand on both sides")

@@ -1,4 +1,4 @@
-// White between glossaries that stand side by side, as on a reference card.
+// White between glossaries that stand side by side, as on a reference card, and between the price lists of a menu.
 //
 // Little is left white behind long explanations, and headings and notes above and below tell nothing of columns: the terms do.
 #include "DECOMP/columns/columns.h"
@@ -29,17 +29,18 @@ RECT joined(const Context &c, const RECT &upper, const RECT &lower)
 
 } // namespace
 
-std::vector<Alley> AlleysBetweenTerms(const Context &c)
+std::vector<Alley> AlleysBetweenTerms(const Context &c, std::vector<RECT> lists)
 {
+    for (const TermRows &terms : c.terms)
+        lists.push_back(terms.rect);
     std::vector<Alley> alleys;
-    for (const TermRows &left : c.terms)
-        for (const TermRows &right : c.terms)
-            if (const RECT white = {left.rect.right, std::max(left.rect.top, right.rect.top), right.rect.left,
-                                    std::min(left.rect.bottom, right.rect.bottom)};
+    for (const RECT &left : lists)
+        for (const RECT &right : lists)
+            if (const RECT white = {left.right, std::max(left.top, right.top), right.left,
+                                    std::min(left.bottom, right.bottom)};
                 white.left < white.right && white.top < white.bottom && !c.words.any_in(white))
-                AddAlley(alleys,
-                         {WhiteBetween(c, {Column(c.words.in(left.rect)), Column(c.words.in(right.rect)), {}, {}}),
-                          c.words.height()});
+                AddAlley(alleys, {WhiteBetween(c, {Column(c.words.in(left)), Column(c.words.in(right)), {}, {}}),
+                                  c.words.height()});
     std::sort(alleys.begin(), alleys.end(), [](const Alley &a, const Alley &b) { return a.rect.top < b.rect.top; });
     for (size_t i = 0; i < alleys.size(); ++i)
         for (size_t k = i + 1; k < alleys.size();)

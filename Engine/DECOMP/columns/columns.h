@@ -107,13 +107,19 @@ std::vector<TermRows> FindTerms(const Context &, const PageWords &singleWords);
 void KeepTerms(Context &); // drops alleys between the two
 
 // ---- alleys_between_terms.cpp ----
-std::vector<Alley> AlleysBetweenTerms(const Context &); // with their explanations, in columns side by side
+// With their explanations, in columns side by side; and between other lists with white in all of their lines.
+std::vector<Alley> AlleysBetweenTerms(const Context &, std::vector<RECT> lists);
 
 // ---- tables_of_figures.cpp ----
 std::vector<RECT> TablesOfFigures(const Context &, const PageWords &singleWords);
 void KeepFigureTables(Context &); // no alley runs through one of Context::figures
 
+// ---- priced_lists.cpp ----
+std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); // with notes below their items
+
 // ---- rows_of_figures.cpp ----
+// Digits with a point, a comma or a colon among them, maybe in brackets or behind a sign.
+bool IsAmount(const Context &, const RECT &word, int letterHeight);
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.
 void KeepFigureRows(Context &);
 

@@ -1,6 +1,8 @@
 // Two columns of figures whose lines stand level are rows, though each is as full as prose.
 #include "DECOMP/columns/columns.h"
+#include "IMG/marks.h"
 #include "imgproc.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -60,6 +62,29 @@ bool AreFigures(const Context &c, const Column &column)
         return false;
     const LetterCount count = CountLetters(c, column);
     return WITH_POINT * count.innerPoints >= count.tall || white_runs_down(c, column);
+}
+
+bool IsAmount(const Context &c, const RECT &word, int letterHeight)
+{
+    constexpr int WIDEST = 10; // heights of a letter
+    constexpr int ALIKE = 12;  // hundredths of a digit's height
+    if (Width(word) > WIDEST * letterHeight)
+        return false;
+    std::vector<RECT> letters;
+    std::vector<int> heights;
+    add_marks(c.image, &word, letters);
+    for (const RECT &letter : letters)
+        heights.push_back(Height(letter));
+    const int digit = median(heights);
+    std::sort(letters.begin(), letters.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
+    const auto is_point = [&](const RECT &r) {
+        return 2 * Height(r) < digit && r.top + r.bottom > word.top + word.bottom;
+    };
+    const auto is_digit = [&](const RECT &r) { return 100 * std::abs(Height(r) - digit) <= ALIKE * digit; };
+    const auto inner = [&](auto is) {
+        return letters.size() > 2 && std::any_of(letters.begin() + 1, letters.end() - 1, is);
+    };
+    return inner(is_point) && !inner([&](const RECT &r) { return !is_point(r) && !is_digit(r); });
 }
 
 void KeepFigureRows(Context &c)

@@ -289,33 +289,21 @@ private:
     // A table has further columns, on the lines with terms alone. Text in another column of the page stands beside any line.
     bool are_of_table(const Section &section, const std::vector<Section> &all) const
     {
+        constexpr int EVEN = 80;                                      // of a hundred
         int with = 0, without = 0, beyondWith = 0, beyondWithout = 0; // a term
-        std::vector<int> tops, bottoms;                               // from the line of a term to the text beyond
+        std::vector<std::pair<RECT, RECT>> cells;                     // the line of a term, and the text beyond
         for (const Section &other : all)
             for (const Line &line : other.lines)
                 if (share_column(section, other)) {
                     const int next = words_.line_behind(line.first, ends_).beyond;
                     const bool beyond = next >= 0;
-                    if (beyond && !Empty(line.term)) {
-                        tops.push_back(words_[next].rect.top - words_[line.first].rect.top);
-                        bottoms.push_back(words_[next].rect.bottom - words_[line.first].rect.bottom);
-                    }
+                    if (beyond && !Empty(line.term))
+                        cells.emplace_back(words_[line.first].rect, words_[next].rect);
                     ++(Empty(line.term) ? without : with);
                     (Empty(line.term) ? beyondWithout : beyondWith) += beyond;
                 }
-        return 2 * beyondWith > with && 2 * beyondWithout * with <= beyondWith * without && are_even(tops, bottoms);
-    }
-
-    // As the cells of a row are, also on a page that slopes. Letters reach up and down in some words only.
-    bool are_even(const std::vector<int> &tops, const std::vector<int> &bottoms) const
-    {
-        constexpr int NEAR = 6;   // a sixth of a letter's height
-        constexpr int LEAST = 80; // of a hundred
-        const int top = median(tops), bottom = median(bottoms), near = height_ / NEAR + 1;
-        int even = 0;
-        for (size_t i = 0; i < tops.size(); ++i)
-            even += Near(tops[i], top, near) || Near(bottoms[i], bottom, near);
-        return 100 * even >= LEAST * std::ssize(tops);
+        return 2 * beyondWith > with && 2 * beyondWithout * with <= beyondWith * without &&
+               EvenPairs(cells, height_) >= EVEN; // as the cells of a row are
     }
 
     // From the first to the last section of a column.

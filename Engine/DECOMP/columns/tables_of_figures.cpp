@@ -4,8 +4,6 @@
 // that between texts, and may run down as far; but a number belongs to the words on its line, whatever stands above and below.
 #include "DECOMP/columns/columns.h"
 #include "Ground/stop_point.h"
-#include "IMG/marks.h"
-#include "medians.h"
 
 namespace decomp {
 
@@ -39,30 +37,6 @@ public:
     }
 
 private:
-    // Digits with a point, a comma or a colon among them, maybe in brackets.
-    bool is_amount(const RECT &word) const
-    {
-        constexpr int WIDEST = 10; // heights of a letter
-        constexpr int ALIKE = 12;  // hundredths of a digit's height
-        if (Width(word) > WIDEST * height_)
-            return false;
-        std::vector<RECT> letters, points;
-        std::vector<int> heights;
-        add_marks(c_.image, &word, letters);
-        for (const RECT &letter : letters)
-            heights.push_back(Height(letter));
-        const int digit = median(heights);
-        std::sort(letters.begin(), letters.end(), [](const RECT &a, const RECT &b) { return a.left < b.left; });
-        const auto is_point = [&](const RECT &r) {
-            return 2 * Height(r) < digit && r.top + r.bottom > word.top + word.bottom;
-        };
-        const auto is_digit = [&](const RECT &r) { return 100 * std::abs(Height(r) - digit) <= ALIKE * digit; };
-        const auto inner = [&](auto is) {
-            return letters.size() > 2 && std::any_of(letters.begin() + 1, letters.end() - 1, is);
-        };
-        return inner(is_point) && !inner([&](const RECT &r) { return !is_point(r) && !is_digit(r); });
-    }
-
     // As many as tell. A line of prose is one field, and two columns of it are two wide ones.
     int amounts_in(size_t row)
     {
@@ -78,11 +52,11 @@ private:
             });
         };
         const bool mayBe = r.fields.size() > 1 && std::any_of(r.words.begin(), r.words.end(), [&](const RECT &word) {
-                               return ends_narrow_field(word) && is_amount(word);
+                               return ends_narrow_field(word) && IsAmount(c_, word, height_);
                            });
         int amounts = 0;
         for (size_t w = r.words.size(); mayBe && w-- > 0 && amounts < AMOUNTS;)
-            amounts += is_amount(r.words[w]);
+            amounts += IsAmount(c_, r.words[w], height_);
         return known_[row] = int8_t(amounts);
     }
 
@@ -109,43 +83,55 @@ private:
     }
 
     // Names stand before the figures, and remarks may stand behind them. Names that more figures follow begin another table.
-    RECT columns_of_table(size_t first, size_t end) const
+    RECT columns_of_table(size_t row, size_t end) const
     {
         constexpr int ANY = -1; // of a hundred rows with text on both sides
         std::vector<Column> columns;
-        std::vector<bool> amounts;
-        for (const Words &words : rows_.columns(first, end, rows_.free_gaps(first, end, height_ / 2, ANY)))
+        std::vector<bool> amounts, figures; // with their units
+        for (const Words &words : rows_.columns(row, end, rows_.free_gaps(row, end, height_ / 2, ANY)))
             if (!words.empty()) {
                 columns.emplace_back(words);
                 amounts.push_back(are_amounts(words));
             }
-        const auto from = std::find(amounts.begin(), amounts.end(), true);
-        const auto to = std::find(from, amounts.end(), false);
-        if (from == amounts.end() || std::find(to, amounts.end(), true) != amounts.end())
+        for (size_t k = 0; k < columns.size(); ++k)
+            figures.push_back(amounts[k] || (are_units(columns[k]) &&
+                                             ((k && amounts[k - 1]) || (k + 1 < columns.size() && amounts[k + 1]))));
+        const auto from = std::find(figures.begin(), figures.end(), true);
+        const auto to = std::find(from, figures.end(), false);
+        if (from == figures.end() || std::find(to, figures.end(), true) != figures.end())
             return {};
-        size_t left = size_t(from - amounts.begin()), right = size_t(to - amounts.begin());
+        size_t left = size_t(from - figures.begin()), right = size_t(to - figures.begin());
         RECT table{};
         for (size_t k = left; k < right; ++k)
             table = Hull(table, columns[k].rect);
-        const Column &figures = columns[left];
-        for (; left > 0 && belongs_to(figures, columns[left - 1]); --left)
+        const Column &first = columns[left];
+        for (; left > 0 && belongs_to(first, columns[left - 1]); --left)
             table = Hull(table, columns[left - 1].rect);
-        for (; right < columns.size() && belongs_to(figures, columns[right]); ++right)
+        for (; right < columns.size() && belongs_to(first, columns[right]); ++right)
             table = Hull(table, columns[right].rect);
         return table;
     }
 
     bool are_amounts(const Words &column) const
     {
-        return 2 * std::count_if(column.begin(), column.end(), [&](const RECT &word) { return is_amount(word); }) >
+        return 2 * std::count_if(column.begin(), column.end(),
+                                 [&](const RECT &word) { return IsAmount(c_, word, height_); }) >
                std::ssize(column);
+    }
+
+    // A sign as "$", or a short word as "kg". Numbers in front of names are neither.
+    bool are_units(const Column &column) const
+    {
+        constexpr int SIGN = 120, WORD = 300; // hundredths of a letter's height; names of months are longer
+        const int width = 100 * WidthOfUsualLine(column.lines);
+        return width < SIGN * height_ || (width < WORD * height_ && !IsNumbers(c_, column));
     }
 
     // Text beside a table may stand level with its rows. Most of its lines go on from the one above, and begin with a small letter.
     bool belongs_to(const Column &figures, const Column &beside) const
     {
         constexpr int LEVEL = 70; // of a hundred lines: headings have no figures, and sums no name
-        return LevelLines(figures.lines, beside.lines) >= LEVEL &&
+        return EvenLines(figures.lines, beside.lines) >= LEVEL &&
                !(beside.prose() && 2 * CountLetters(c_, beside).names < beside.count());
     }
 

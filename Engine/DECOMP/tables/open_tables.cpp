@@ -191,7 +191,7 @@ private:
         const Column figures(c_.words.in(area)), names(c_.words.in({0, area.top, area.left, area.bottom}));
         const LetterCount letters = CountLetters(c_, figures);
         return names.count() && 100 * letters.tall > TALL * letters.letters &&
-               LevelLines(figures.lines, names.lines) > LEVEL;
+               EvenLines(figures.lines, names.lines) > LEVEL;
     }
 
     // The lines around the addresses of an invoice end where those of its table do. Rows of totals are narrower.

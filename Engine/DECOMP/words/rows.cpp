@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "DECOMP/words/words.h"
+#include "measures.h"
 #include "medians.h"
 
 namespace decomp {
@@ -48,6 +49,34 @@ int LevelLines(const std::vector<RECT> &a, const std::vector<RECT> &b)
         return std::any_of(more.begin(), more.end(), [&](const RECT &other) { return StandLevel(line, other); });
     });
     return int(100 * level) / std::max(int(fewer.size()), 1);
+}
+
+int EvenPairs(const std::vector<std::pair<RECT, RECT>> &pairs, int height)
+{
+    constexpr int NEAR = 6; // a sixth of a letter's height
+    std::vector<int> tops, bottoms;
+    for (const auto &[a, b] : pairs) {
+        tops.push_back(b.top - a.top);
+        bottoms.push_back(b.bottom - a.bottom);
+    }
+    const int top = median(tops), bottom = median(bottoms), near = height / NEAR + 1;
+    int even = 0;
+    for (size_t i = 0; i < pairs.size(); ++i)
+        even += Near(tops[i], top, near) || Near(bottoms[i], bottom, near);
+    return 100 * even / std::max(int(pairs.size()), 1);
+}
+
+int EvenLines(const std::vector<RECT> &a, const std::vector<RECT> &b)
+{
+    constexpr int BESIDE = 50; // per cent of the lower one's height
+    const std::vector<RECT> &fewer = a.size() <= b.size() ? a : b, &more = a.size() <= b.size() ? b : a;
+    std::vector<std::pair<RECT, RECT>> pairs;
+    for (const RECT &line : fewer)
+        if (const auto beside = std::find_if(more.begin(), more.end(),
+                                             [&](const RECT &other) { return StandLevel(line, other, BESIDE); });
+            beside != more.end())
+            pairs.emplace_back(line, *beside);
+    return EvenPairs(pairs, UsualHeight(fewer)) * int(pairs.size()) / std::max(int(fewer.size()), 1);
 }
 
 bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows)

@@ -24,6 +24,10 @@ bool StandLevel(const RECT &, const RECT &, int share = 75);
 
 // How many of a hundred lines have their like beside them, on the side with fewer lines.
 int LevelLines(const std::vector<RECT> &, const std::vector<RECT> &);
+// The same for lines that are as far above or below those on the other side as most of them: on a page that slopes, too.
+int EvenLines(const std::vector<RECT> &, const std::vector<RECT> &);
+// Of a hundred pairs, those that stand as most others do. Letters reach up and down in some words only.
+int EvenPairs(const std::vector<std::pair<RECT, RECT>> &, int height);
 
 // Lines that follow each other as in any text, while some of the rows beside them have none: they are no cells of these rows.
 bool HaveOwnLines(const std::vector<RECT> &lines, const std::vector<RECT> &rows);
