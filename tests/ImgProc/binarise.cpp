@@ -391,27 +391,39 @@ TEST_CASE("white words on a dark panel stay whole where little print stands arou
     CHECK(wrong == 0);
 }
 
-TEST_CASE("the pattern of certificates, squared paper and stripes is ground, pale print is none")
+TEST_CASE("the pattern of certificates, squared paper and stripes is ground, and so are fibres, pale print is none")
 {
     constexpr int WIDTH = 1600, HEIGHT = 2200, BLACK = 30, PALE = 195, PAPER = 240;
     const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    // Short and thin, in several shades.
+    const auto shade_of_fibre = [](int x, int y) {
+        constexpr int APART = 40, SHADES[] = {172, 194, 199, 220};
+        const uint32_t random = uint32_t(x / APART * 7919 + y / APART * 104729) * 2654435761u >> 8;
+        const int left = int(random % 30), top = int(random / 32 % 20);
+        const bool isFibre = x % APART >= left && x % APART < left + 3 && y % APART >= top && y % APART < top + 16;
+        return isFibre ? SHADES[random / 1024 % 4] : 0;
+    };
     const struct {
         const char *name;
-        std::function<bool(int x, int y)> isPale;
+        std::function<int(int x, int y)> shade; // 0 for paper
         bool isGround;
-    } cases[] = {
-        {"waves", [](int x, int y) { return std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12; }, true},
-        {"squares", [](int x, int y) { return x % 60 < 3 || y % 60 < 3; }, true},
-        {"stripes", [](int x, int y) { return (x + y) % 160 < 80; }, true},
-        {"print", [&](int x, int y) { return y >= 900 && text.black(x, y); }, false}};
+    } cases[] = {{"waves",
+                  [](int x, int y) { return std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12 ? PALE : 0; },
+                  true},
+                 {"squares", [](int x, int y) { return (x % 60 < 3 || y % 60 < 3) ? PALE : 0; }, true},
+                 {"stripes", [](int x, int y) { return (x + y) % 160 < 80 ? PALE : 0; }, true},
+                 {"fibres", shade_of_fibre, true},
+                 {"print", [&](int x, int y) { return y >= 900 && text.black(x, y) ? PALE : 0; }, false}};
     for (const auto &c : cases) {
         CAPTURE(std::string(c.name));
         Bitmap page = grey(WIDTH, HEIGHT, PAPER);
         const auto isPrint = [&](int x, int y) { return text.black(x, y) && (y < 900 || !c.isGround); };
         for (int y = 0; y < HEIGHT; ++y)
             for (int x = 0; x < WIDTH; ++x)
-                if (c.isPale(x, y) || isPrint(x, y))
-                    page.line(y)[x] = y < 900 && text.black(x, y) ? BLACK : PALE;
+                if (y < 900 && text.black(x, y))
+                    page.line(y)[x] = BLACK;
+                else if (const int shade = c.shade(x, y))
+                    page.line(y)[x] = uint8_t(shade);
         CImage result;
         REQUIRE(ImgConvert2BW(grey_image(page).get(), IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &result) == ZOV_OK);
         const Bitmap cut = bitmap_of(result);

@@ -36,8 +36,8 @@ std::vector<double> shades_of(const std::vector<CutCell> &cells)
 // stand among the others.
 class Places {
 public:
-    Places(const std::vector<double> &shades, int columns, double pattern)
-        : shades_(shades), columns_(columns), rows_(int(shades.size()) / columns), pattern_(pattern)
+    Places(const std::vector<double> &shades, int columns, double pattern, double darkest)
+        : shades_(shades), columns_(columns), rows_(int(shades.size()) / columns), pattern_(pattern), darkest_(darkest)
     {
         for (int y = 0; y < rows_; ++y)
             for (int x = 0; x < columns_; ++x)
@@ -60,7 +60,7 @@ public:
 
 private:
     double at(int x, int y) const { return shades_[size_t(y) * size_t(columns_) + size_t(x)]; }
-    bool is_print(int x, int y) const { return at(x, y) < pattern_ - 2 * SAME_SHADE; }
+    bool is_print(int x, int y) const { return at(x, y) < darkest_ - 2 * SAME_SHADE; }
     bool is_apart(int x, int y) const
     {
         constexpr int NEAR = 3; // cells
@@ -75,9 +75,17 @@ private:
 
     const std::vector<double> &shades_;
     const int columns_, rows_;
-    const double pattern_;
+    const double pattern_, darkest_;
     RECT print_{};
 };
+
+// A tenth of them are darker.
+double tenth(std::vector<double> shades)
+{
+    const auto place = shades.begin() + ptrdiff_t(shades.size() / 10);
+    std::nth_element(shades.begin(), place, shades.end());
+    return *place;
+}
 
 // As dark as the pattern allows, since thin strokes are hardly darker; but under a very pale one no bolder than elsewhere.
 double cut_between(double print, double pattern)
@@ -106,9 +114,13 @@ PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
     const double pattern = median(pale);
     const auto alike = size_t(
         std::count_if(pale.begin(), pale.end(), [=](double one) { return std::abs(one - pattern) < SAME_SHADE; }));
-    const bool even = 5 * alike > 4 * pale.size() || 4 * plain < pale.size(); // photographs may lie on the pattern
-    if (2 * alike < pale.size() || (even ? 2 : 1) * pale.size() < plain ||    // between wide lines some cells have none
-        !Places(shades, columns, pattern).leave_print())
-        return {}; // pictures have cells of all shades
-    return {thresholds_at(cut_between(median(dark), pattern), cells), even};
+    const bool everywhere = 4 * plain < pale.size();           // photographs may lie on such a pattern
+    const bool fibres = everywhere && 2 * alike < pale.size(); // no shade has most of them
+    const bool even = !fibres && (everywhere || 5 * alike > 4 * pale.size());
+    const double darkest = fibres ? tenth(pale) : pattern;
+    if ((fibres ? 5 : 4) * alike < 2 * pale.size() || // pictures have cells of all shades
+        (even ? 2 : 1) * pale.size() < plain ||       // between wide lines some cells have none
+        !Places(shades, columns, pattern, darkest).leave_print())
+        return {};
+    return {thresholds_at(cut_between(median(dark), darkest), cells), even};
 }
