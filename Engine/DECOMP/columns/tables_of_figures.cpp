@@ -93,9 +93,11 @@ private:
                 columns.emplace_back(words);
                 amounts.push_back(are_amounts(words));
             }
-        for (size_t k = 0; k < columns.size(); ++k)
-            figures.push_back(amounts[k] || (are_units(columns[k]) &&
-                                             ((k && amounts[k - 1]) || (k + 1 < columns.size() && amounts[k + 1]))));
+        for (size_t k = 0; k < columns.size(); ++k) {
+            const bool besideAmounts = (k && amounts[k - 1]) || (k + 1 < columns.size() && amounts[k + 1]);
+            figures.push_back(amounts[k] ||
+                              (besideAmounts && (are_units(columns[k]) || AreFigures(c_, columns[k])))); // coarse ones
+        }
         const auto from = std::find(figures.begin(), figures.end(), true);
         const auto to = std::find(from, figures.end(), false);
         if (from == figures.end() || std::find(to, figures.end(), true) != figures.end())
