@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cairo-pdf.h>
+#include <cmath>
 #include <utility>
 
 #include "document_numbers.h"
@@ -146,15 +147,24 @@ private:
         const double down = info.xres > 0 && info.yres > 0 ? across * info.yres / info.xres * stretched : across;
         width_ = header.width;
         height_ = header.height;
-        pixelsPerPoint_ = down / POINTS_PER_INCH;
-        cairo_pdf_surface_set_size(surface_.get(), width_ * POINTS_PER_INCH / across, height_ * POINTS_PER_INCH / down);
+        const double wide = paper_length(width_, across), high = paper_length(height_, down);
+        pixelsPerPoint_ = height_ / high;
+        cairo_pdf_surface_set_size(surface_.get(), wide, high);
         context_ = cairo_create(surface_.get());
-        cairo_scale(context_, POINTS_PER_INCH / across, POINTS_PER_INCH / down);
+        cairo_scale(context_, wide / width_, high / height_);
         cairo_font_options_t *const options = cairo_font_options_create();
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_set_font_options(context_, options);
         cairo_font_options_destroy(options);
+    }
+
+    // In whole points where a picture fills the page and its resolution stays the same: what lies beyond the last whole point is cut
+    // off, and with it the last pixels.
+    double paper_length(int pixels, double resolution) const
+    {
+        const double points = pixels * POINTS_PER_INCH / resolution, whole = std::max(std::round(points), 1.0);
+        return is_image() && std::lround(pixels * POINTS_PER_INCH / whole) == std::lround(resolution) ? whole : points;
     }
 
     void set_color(int color)
