@@ -149,6 +149,7 @@ private:
         height_ = header.height;
         const double wide = paper_length(width_, across), high = paper_length(height_, down);
         pixelsPerPoint_ = height_ / high;
+        pixelsPerPointAcross_ = width_ / wide;
         cairo_pdf_surface_set_size(surface_.get(), wide, high);
         context_ = cairo_create(surface_.get());
         cairo_scale(context_, wide / width_, high / height_);
@@ -229,6 +230,12 @@ private:
         set_color(BLACK);
     }
 
+    // Of a point: nobody sees where hidden text stands, and its numbers would fill as much of the file as its letters.
+    static double in_quarters(double pixels, double pixelsPerPoint)
+    {
+        return std::max(std::round(4 * pixels / pixelsPerPoint), 1.0) / 4 * pixelsPerPoint;
+    }
+
     void write_word(const PlacedWord &word, bool visible)
     {
         std::string text;
@@ -242,10 +249,15 @@ private:
         const double points = word.size ? word.size : (word.box.bottom - word.box.top) / pixelsPerPoint_,
                      high = std::max(points, 1.0) * pixelsPerPoint_, wide = width / natural;
         cairo_matrix_t size;
-        cairo_matrix_init_scale(&size, visible ? std::min(wide, WIDEST * high) : wide, high);
+        cairo_matrix_init_scale(
+            &size, visible ? std::min(wide, WIDEST * high) : in_quarters(wide, pixelsPerPointAcross_), high);
         cairo_set_font_face(context_, font.face());
         cairo_set_font_matrix(context_, &size);
-        cairo_move_to(context_, word.box.left, word.baseline);
+        if (visible)
+            cairo_move_to(context_, word.box.left, word.baseline);
+        else
+            cairo_move_to(context_, in_quarters(word.box.left, pixelsPerPointAcross_),
+                          in_quarters(word.baseline, pixelsPerPoint_));
         set_color(visible ? color_on_panel(word) : BLACK);
         if (visible && !word.colors.empty())
             show_colored(word);
@@ -300,7 +312,7 @@ private:
     std::vector<Panel> panels_;
     cairo_t *context_ = nullptr;
     int width_ = 0, height_ = 0;
-    double pixelsPerPoint_ = 1;
+    double pixelsPerPoint_ = 1, pixelsPerPointAcross_ = 1;
     bool incomplete_ = false;
 };
 
