@@ -193,6 +193,30 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   {{500, 400, 1704, 1004}},
                   {{480, 380, 1724, 1024}}},
                  {"a table", table, {}, {}},
+                 {"a plan of work, whose bars end anywhere in its table",
+                  [](Sheet &s) {
+                      table(s);
+                      for (int i = 0; i < 4; ++i)
+                          s.fill({900 + 80 * i, 510 + 110 * i, 1300 + 80 * i, 550 + 110 * i}, 60);
+                  },
+                  {{500, 400, 1704, 1004}},
+                  {{480, 380, 1724, 1024}}},
+                 {"dots between the lines of a chart",
+                  [](Sheet &s) {
+                      table(s);
+                      s.text.letters.clear();
+                      s.words(420, 690, "10");
+                      s.words(420, 990, "0");
+                      for (const POINT dot : {POINT{600, 900}, {820, 790}, {1180, 640}, {1530, 480}}) {
+                          s.fill({dot.x, dot.y, dot.x + 14, dot.y + 14}, 20);
+                          s.words(dot.x, dot.y, "a");
+                          s.text.letters.back().width = s.text.letters.back().height = 14;
+                      }
+                      for (const int x : {500, 700, 900})
+                          s.words(x, 1200, "Harbour");
+                  },
+                  {{420, 400, 1704, 1020}},
+                  {{400, 380, 1724, 1040}}},
                  {"a table with a picture in a cell",
                   [](Sheet &s) {
                       table(s);

@@ -45,6 +45,21 @@ bool is_net_of_chart(const std::span<const Cell> cells, const Page &page)
     return FEWEST * letters < int(cells.size());
 }
 
+// The marks of a chart: small, and nothing else stands between its lines.
+bool holds_only_marks(const Zone &table, const Page &page)
+{
+    constexpr int FEWEST = 3, MOST_OTHERS = 10; // per cent
+    const int usualHeight = usual_height(page);
+    int marks = 0, others = 0;
+    for (int i = 0; i < page.letterCount; ++i) {
+        const RECT box = box_of(page.letters[i]);
+        if (!Overlap(box, table.rect))
+            continue;
+        ++(3 * std::max(Width(box), Height(box)) <= 2 * usualHeight ? marks : others);
+    }
+    return marks >= FEWEST && 100 * others <= MOST_OTHERS * marks;
+}
+
 // A curve that ends at a ruling line, as the doors of a plan do.
 bool is_door(const Stroke &stroke, const std::vector<RECT> &rules, int inch)
 {
@@ -59,9 +74,12 @@ bool is_door(const Stroke &stroke, const std::vector<RECT> &rules, int inch)
 TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch)
 {
     constexpr int THINNEST_SHARE = 10, SHORTEST_SHARE = 6; // of an inch
+    constexpr int FEWEST_ACROSS = 3;                       // bars of a plan of work, which end anywhere
     const std::span<const Cell> own = cells_of(table, page);
     const bool fewWords = has_few_words(table, page);
     TableInk ink;
+    ink.isDrawing = holds_only_marks(table, page);
+    int across = 0; // bars
     std::vector<RECT> rules;
     for (const RECT &rule : page.rules) {
         rules.push_back(cells.of_page(rule));
@@ -78,12 +96,13 @@ TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch
         });
         const bool isShade = 10 * stroke.free > 9 * Area(stroke.rect);
         ink.isDrawing |= fewWords && is_door(stroke, rules, inch);
+        across += cell == own.end() && isShade;
         if (cell == own.end())
             ink.isDrawing |= 2 * thickness > inch && !isShade;
         else if (!isShade || 10 * Area(place) < 9 * Area(cell->rect))
             ink.inCells.push_back(place);
     }
-    ink.isDrawing |= !ink.inCells.empty() && is_net_of_chart(own, page);
+    ink.isDrawing |= across >= FEWEST_ACROSS || (!ink.inCells.empty() && is_net_of_chart(own, page));
     return ink;
 }
 
