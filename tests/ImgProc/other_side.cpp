@@ -12,14 +12,14 @@ namespace {
 
 constexpr int WIDTH = 1600, HEIGHT = 1800, FOOT = 1000; // dark print begins here
 
-// Above, print in a fifth of the darkness of that below.
-std::unique_ptr<CImage> page_of(Pix *above, Pix *below)
+// Above, print in a fifth of the darkness of that below, and as soft as paper makes it.
+std::unique_ptr<CImage> page_of(Pix *above, Pix *below, int soft = 0)
 {
     Bitmap page = from_pix(scan(below, 0).get());
-    const Bitmap pale = from_pix(scan(above, 0).get());
+    const Bitmap pale = from_pix(PixPtr(pixBlockconv(scan(above, 0).get(), soft, soft)).get());
     for (int y = 0; y < FOOT; ++y)
         for (int x = 0; x < WIDTH; ++x)
-            page.line(y)[x] = uint8_t(235 - (235 - pale.line(y)[x]) / 5);
+            page.line(y)[x] = uint8_t(page.line(y)[x] - (235 - pale.line(y)[x]) / 5);
     auto image = std::make_unique<CImage>();
     fill_page(*image, page, 8);
     return image;
@@ -34,12 +34,15 @@ TEST_CASE("print of the sheet's other side is left out, and pale print of this s
     pixRasterop(own.get(), 0, FOOT, WIDTH, HEIGHT - FOOT, PIX_SRC, set_text(WIDTH, HEIGHT - FOOT).get(), 0, 0);
     const struct {
         Pix *above, *below;
+        int soft; // pixels
         bool hasAbove, hasBelow;
-    } cases[] = {{mirrored.get(), own.get(), false, true},
-                 {mirrored.get(), none.get(), false, false},
-                 {text.get(), none.get(), true, false}};
+    } cases[] = {{mirrored.get(), own.get(), 0, false, true},
+                 {mirrored.get(), none.get(), 0, false, false},
+                 {mirrored.get(), none.get(), 2, false, false},
+                 {text.get(), none.get(), 0, true, false},
+                 {text.get(), none.get(), 2, true, false}};
     for (const auto &one : cases) {
-        const auto image = page_of(one.above, one.below);
+        const auto image = page_of(one.above, one.below, one.soft);
         const LockedPixels cut(GetBinImg(image.get(), BIN_ENHANCED));
         CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) == one.hasAbove);
         CHECK((black_pixels(cut, {0, FOOT, WIDTH, HEIGHT}) > 0) == one.hasBelow);

@@ -10,9 +10,11 @@
 #include "ImgProc/black_white/line_converter.h"
 #include "ImgProc/black_white/page_levels.h"
 #include "ImgProc/black_white/print_shades.h"
+#include "ImgProc/black_white/stronger_print.h"
 #include "ImgProc/page_for_reading.h"
 #include "ImgProc/turning/other_side.h"
 #include "imgproc.h"
+#include "rects.h"
 
 namespace {
 
@@ -117,44 +119,64 @@ bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern patter
 }
 
 // A few large letters may stay: they are cleared one by one.
-bool are_gone(const std::vector<RECT> &letters, CImage *page, CImage *without)
+bool are_gone(const std::vector<RECT> &letters, CImage *page)
 {
-    constexpr int LEFT = 50, LARGE = 20; // parts of a letter's ink, and of the letters
-    const LockedPixels with(page), now(without);
+    constexpr int LEFT = 150, LARGE = 20; // parts of a letter's box, a third of which is ink, and of the letters
+    const LockedPixels now(page);
     const auto left = std::ranges::count_if(
-        letters, [&](const RECT &letter) { return LEFT * black_pixels(now, letter) > black_pixels(with, letter); });
+        letters, [&](const RECT &letter) { return LEFT * black_pixels(now, letter) > Area(letter); });
     return LARGE * size_t(left) <= letters.size();
 }
 
+void bring_to_size(std::vector<RECT> &places, SIZE from, SIZE to)
+{
+    const auto first = [](int at, int was, int is) { return int32_t(int64_t(at) * is / was); };
+    const auto end = [](int at, int was, int is) { return int32_t((int64_t(at) * is + was - 1) / was); };
+    for (RECT &r : places)
+        r = {first(r.left, from.cx, to.cx), first(r.top, from.cy, to.cy), end(r.right, from.cx, to.cx),
+             end(r.bottom, from.cy, to.cy)};
+}
+
 // What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
-PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells)
+// `size` is that of the black-and-white page.
+PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, SIZE size)
 {
     constexpr int HALFWAY = 50; // from ink to paper: soft letters stay apart
     conversion.palePrint = false;
-    const std::unique_ptr<CImage> print(check(ImageNew())), ink(check(ImageNew()));
-    const std::unique_ptr<CImage> same = same_pixels(*image); // a bitmap serves one thread
-    const auto cut_print = [&] { convert_faint(image, conversion, HALFWAY, print.get()); };
+    const std::unique_ptr<CImage> ink(check(ImageNew()));
+    std::unique_ptr<CImage> stronger, print;
+    const auto cut_at = [&](int brightness) {
+        std::unique_ptr<CImage> cut(check(ImageNew()));
+        convert_faint(stronger.get(), conversion_of(stronger.get(), IMG_CONV_AUTO, brightness), brightness, cut.get());
+        return cut;
+    };
+    const auto cut_print = [&] {
+        stronger = with_stronger_print(*image, cells, size.cx);
+        print = cut_at(HALFWAY);
+    };
     const auto cut_ink = [&](CImage *page) {
         convert_on_grounds(page, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
     };
+    const std::unique_ptr<CImage> same = same_pixels(*image); // a bitmap serves one thread
     if (same) {
         side_by_side([&] { cut_ink(same.get()); }, cut_print);
     } else {
         cut_print();
         cut_ink(image);
     }
-    PrintOfSides found = print_of_sides(*print, *ink, [&] {
-        std::unique_ptr<CImage> whole(check(ImageNew()));
-        convert_faint(image, conversion, NEAR_PAPER, whole.get());
-        return whole;
-    });
+    const SIZE small = stronger->Size();
+    CImage smallInk;
+    check(smallInk.GetImageArea(ink.get(), nullptr, &small, IMG_STRETCH_OR));
+    PrintOfSides found = print_of_sides(*print, smallInk, [&] { return cut_at(NEAR_PAPER); });
     if (found.otherLetters.empty())
         return {};
+    bring_to_size(found.otherLetters, small, size);
+    bring_to_size(found.ownLines, small, size);
     double share = 0.8;
     do {
         convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
         share -= 0.05;
-    } while (share > PALE_PRINT && !are_gone(found.otherLetters, print.get(), ink.get()));
+    } while (share > PALE_PRINT && !are_gone(found.otherLetters, ink.get()));
     return {share, std::move(found)}; // large letters are a little darker than the last cut
 }
 
@@ -163,7 +185,8 @@ bool clear_other_side(CImage *image, LineConversion conversion, const std::vecto
 {
     if (cells.empty() || PageLevels(image).has_photograph())
         return false;
-    const auto sides = known_sides(*image, out->Size(), [&] { return look_at_both_sides(image, conversion, cells); });
+    const auto sides =
+        known_sides(*image, out->Size(), [&] { return look_at_both_sides(image, conversion, cells, out->Size()); });
     if (!sides->ink)
         return false;
     conversion.palePrint = false;

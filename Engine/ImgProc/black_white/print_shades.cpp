@@ -4,8 +4,6 @@
 
 #include "medians.h"
 
-namespace {
-
 int usual_paper(const std::vector<CutCell> &cells)
 {
     std::vector<int> levels;
@@ -13,8 +11,6 @@ int usual_paper(const std::vector<CutCell> &cells)
         levels.push_back(cell.rated.paper);
     return median(std::move(levels));
 }
-
-} // namespace
 
 double shade(const CellRating &cell)
 {

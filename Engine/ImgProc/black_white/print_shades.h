@@ -8,6 +8,9 @@
 
 constexpr double PALE_PRINT = 0.6; // shares of the paper's level: ink is darker
 
+// Its level: that of most cells.
+int usual_paper(const std::vector<CutCell> &cells);
+
 // As a share of the paper's level.
 double shade(const CellRating &cell);
 

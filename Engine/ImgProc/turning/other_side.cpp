@@ -1,8 +1,9 @@
-// Lines that show through are mirrored, and their letters tell. A few of the lines are read from both sides to be sure.
+// Print that shows through is mirrored, and its letters tell. Where they do not, a few of the lines are read from both sides.
 
 #include "ImgProc/turning/other_side.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
@@ -88,25 +89,27 @@ struct Look {
     const TextLine *line;
 };
 
-// Faint print in a script that the network never saw, or by hand, may look mirrored. So some lines have to read better from
-// behind; where nothing is legible, nearly all letters have to look so. The most mirrored lines come first.
-bool shows_other(const std::vector<Look> &looks, const SingleLines &lines, size_t letters)
+// Most of the pale print of a page is on one side, and all its letters together tell which, unless they are too soft. `all` are
+// their looks. Those of a script that the network never saw may seem mirrored, as Khmer ones do.
+Side side_by_letters(float all, size_t letters)
+{
+    constexpr float SURE = 40, UPRIGHT = 0.1f, MIRRORED = 1.05f; // of a page, and of a letter
+    if (all > std::max(SURE, UPRIGHT * float(letters)))
+        return Side::Own;
+    return all < -std::max(SURE, MIRRORED * float(letters)) ? Side::Other : Side::Unknown;
+}
+
+// The most mirrored lines come first.
+Side side_by_reading(const std::vector<Look> &looks, const SingleLines &lines, float all)
 {
     constexpr size_t MOST_READ = 8, ENOUGH = 2;
-    constexpr float MIRRORED = -0.75; // looks of a letter; Khmer ones, which it never saw, come to -0.7
-    const auto clear = size_t(std::ranges::count_if(looks, [](const Look &look) { return look.own < -CLEAR; }));
     size_t mirrored = 0, upright = 0;
-    for (size_t i = 0; i < std::min(looks.size(), MOST_READ) && looks[i].own < 0; ++i) {
+    for (size_t i = 0; i < std::min(looks.size(), MOST_READ) && looks[i].own < 0 && mirrored < ENOUGH; ++i) {
         const Side side = read_side(lines, *looks[i].line);
         mirrored += side == Side::Other;
         upright += side == Side::Own;
-        if (mirrored == std::min(clear, ENOUGH))
-            return true;
     }
-    float all = 0;
-    for (const Look &look : looks)
-        all += look.own;
-    return upright == 0 && clear > ENOUGH && all < MIRRORED * float(letters);
+    return mirrored > upright && (mirrored == ENOUGH || all < -CLEAR) ? Side::Other : Side::Unknown;
 }
 
 bool is_other(const Look &look, const SingleLines &lines)
@@ -137,12 +140,15 @@ PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std:
     for (const TextLine &line : vote.lines)
         looks.push_back({sides.own_side(text, line), &line});
     std::ranges::stable_sort(looks, {}, &Look::own);
-    if (looks.empty() || looks.front().own >= -CLEAR)
+    const float all =
+        std::accumulate(looks.begin(), looks.end(), 0.f, [](float sum, const Look &look) { return sum + look.own; });
+    const Side side = side_by_letters(all, letters.size());
+    if (looks.empty() || side == Side::Own)
         return {};
 
     const std::unique_ptr<CImage> legible = make_legible();
     const SingleLines lines(*legible, text, vote, lying ? -slope : slope, lying);
-    if (!shows_other(looks, lines, letters.size()))
+    if (side == Side::Unknown && side_by_reading(looks, lines, all) != Side::Other)
         return {};
     PrintOfSides found;
     for (const Look &look : looks)

@@ -12,5 +12,5 @@ struct PrintOfSides {
 };
 
 // `print` is a page with all its print, `ink` the same with nothing but its dark one: the pale print is sorted, and no letter of the
-// other side touches ink. There is none of it unless some lines look mirrored; then they are read on a page with bolder letters.
+// other side touches ink. Where the shapes of the letters do not tell, lines are read on a page with bolder ones.
 PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std::unique_ptr<CImage>()> &make_legible);

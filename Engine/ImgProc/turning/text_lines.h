@@ -16,7 +16,7 @@ struct Glyph {
     int next = -1, previous = -1; // in its line, by index
     int length = 0;               // of the line, on its first glyph
 
-    RECT box() const { return {x - width / 2, y - height / 2, x + width / 2, y + height / 2}; }
+    RECT box() const { return {x - width / 2, y - height / 2, x + (width + 1) / 2, y + (height + 1) / 2}; }
 };
 
 // Resolutions along and across the text. Sizes are given in parts of an inch.
