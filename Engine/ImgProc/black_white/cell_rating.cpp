@@ -61,12 +61,14 @@ public:
     bool two_faint_tints() const { return two_tints(0, std::min(EVEN, (highMean_ - lowMean_) / 8)); }
     bool two_tints(int first = 0, uint32_t reach = EVEN) const
     {
+        if (5 * lowMean_ < 3 * highMean_) // as nearly all print
+            return false;
         uint32_t even = 0;
         for (uint32_t level = uint32_t(first); level < 256; ++level)
             if (level + reach >= lowMean_ && (level <= lowMean_ + reach || level + reach >= highMean_) &&
                 level <= highMean_ + reach)
                 even += histogram_[level];
-        return 5 * lowMean_ >= 3 * highMean_ && 25 * even >= 24 * count_;
+        return 25 * even >= 24 * count_;
     }
 
     int split() const { return split_; }
@@ -122,13 +124,14 @@ bool refine(const uint16_t *histogram, bool upper, int &threshold)
 bool is_even(const uint16_t *histogram, int first, int end)
 {
     constexpr int REACH = 8;
-    uint32_t sums[257] = {};
-    for (int level = first; level < end; ++level)
-        sums[level + 1] = sums[level] + histogram[level];
-    uint32_t most = 0;
-    for (int level = first; level < end; ++level)
-        most = std::max(most, sums[std::min(end, level + 2 * REACH)] - sums[level]);
-    return 3 * most > 2 * sums[end];
+    uint32_t all = 0, around = 0, most = 0;
+    for (int level = first; level < end; ++level) {
+        all += histogram[level];
+        around += histogram[level];
+        around -= level - first >= 2 * REACH ? histogram[level - 2 * REACH] : 0;
+        most = std::max(most, around);
+    }
+    return 3 * most > 2 * all;
 }
 
 // Splits what is lighter than the darkest ink once more, into paper and pale print.
