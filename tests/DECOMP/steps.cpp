@@ -608,6 +608,27 @@ TEST_CASE("lists side by side are known by what repeats: names, in capitals too,
     }
 }
 
+TEST_CASE("spaces of long lines that end in the white between two columns make no column of their rest")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 16; ++row) {
+        const int y = 400 + 50 * row;
+        page.text({200, y, 500 + 70 * (row % 4), y + 30});
+        page.text({1300, y, 1700 + 90 * (row % 5), y + 30});
+        if (row % 7 == 2) { // a comma leaves more room than a letter
+            page.text({200, y, 860, y + 30});
+            page.text({906, y, 1060, y + 30});
+        }
+    }
+    PageContext c(page);
+    c.words = WordsOfPage(c);
+    c.gaps = PageGaps(c);
+    DecideColumnPairs(c);
+    CHECK(!c.pairs.empty());
+    for (const ColumnPair &pair : c.pairs)
+        CHECK(pair.right.rect.left > 1200);
+}
+
 TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")
 {
     struct Notes {

@@ -99,18 +99,22 @@ private:
             behind.push_back(words_.line_behind(gaps_[g].behind, ends_).rect);
         }
         const RECT l = usual(before), r = usual(behind);
-        RECT left{}, right{};
+        RECT left{}, right{}, strip{0, 0, INT32_MAX, 1};
         int rows = 0;
-        for (size_t i = 0; i < before.size(); ++i)
-            if (OverlapAcross(before[i], l) &&
-                OverlapAcross(behind[i], r)) { // else something stands in between elsewhere
+        for (size_t i = 0; i < before.size(); ++i) {
+            const bool counts = OverlapAcross(before[i], l) && OverlapAcross(behind[i], r);
+            if (!counts && !is_wide(run.gaps[i]))
+                continue; // a space of a longer line, which ends in the white
+            const RECT &white = gaps_[run.gaps[i]].white;
+            strip = {std::max(strip.left, white.left), 0, std::min(strip.right, white.right), 1};
+            if (counts) { // else something stands in between elsewhere
                 left = Hull(left, before[i]);
                 right = Hull(right, behind[i]);
                 ++rows;
             }
+        }
         if (rows < FEWEST_ROWS)
             return;
-        const RECT &strip = run.strip;
         const RECT all = extended(Hull(left, right), strip);
         const int askew = ASKEW * height_ / 100;
         const Words a = words_.in({left.left - askew, all.top, strip.left + 1, all.bottom}),
