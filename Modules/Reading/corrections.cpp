@@ -18,6 +18,7 @@
 #include "old_figures.h"
 #include "raised_marks.h"
 #include "repeated_letters.h"
+#include "rings.h"
 #include "signs.h"
 #include "spaces.h"
 #include "underscores.h"
@@ -57,6 +58,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},
+    {always, [](LineRead &l) { doubt_signs_without_ring(l.letters); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
 };

@@ -1,11 +1,12 @@
 #include "units.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace reading {
 namespace {
 
-bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789\u00BC\u00BD\u00BE"); }
+bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789%\u00BC\u00BD\u00BE"); }
 
 bool goes_on_in_letters(const std::vector<PlacedLetter> &line, size_t i)
 {
@@ -20,6 +21,27 @@ bool is_lower(const PlacedLetter &letter, const PlacedLetter &figure)
     return 100 * letter.box.height() < LOW * figure.box.height();
 }
 
+// Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has.
+bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
+{
+    constexpr float FOOT = 0.15f, OPEN = 0.5f; // heights of the next letter
+    const float height = float(next.box.height());
+    const int middle = (letter.box.left + letter.box.right) / 2;
+    int top = letter.box.bottom;
+    for (const Run &run : letter.ink)
+        if (run.left <= middle && middle < run.right)
+            top = std::min(top, run.y);
+    return float(letter.box.bottom - next.box.bottom) > FOOT * height && float(top - next.box.top) > OPEN * height;
+}
+
+// The unit is known by what stands before it and by its ink.
+void put(PlacedLetter &letter, char32_t code)
+{
+    constexpr float SURE = 99.6f; // per cent
+    letter.character.code = code;
+    letter.character.confidence = std::max(letter.character.confidence, SURE);
+}
+
 } // namespace
 
 void correct_units(std::vector<PlacedLetter> &line)
@@ -30,12 +52,14 @@ void correct_units(std::vector<PlacedLetter> &line)
         if (!first.character.startsWord || second.character.startsWord || !is_figure(before) ||
             goes_on_in_letters(line, i + 2))
             continue;
-        if (is_any_of(first, U"I1|") && is_any_of(second, U"b")) {
-            first.character.code = U'l';
-        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"2zZ") && is_lower(first, before) &&
+        if (is_any_of(first, U"I1l|") && is_any_of(second, U"b")) {
+            put(first, U'l');
+        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_lower(first, before) &&
                    is_lower(second, before)) {
-            first.character.code = U'o';
-            second.character.code = U'z';
+            put(first, U'o');
+            put(second, U'z');
+        } else if (is_any_of(first, U"aupy") && is_any_of(second, U"m") && is_micro(first, second)) {
+            put(first, U'\u00B5');
         }
     }
 }

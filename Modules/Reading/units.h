@@ -1,4 +1,4 @@
-// Pounds and ounces: alone behind a number, the models read "Ib" and "02".
+// Pounds, ounces and micrometres: alone behind a number, the models read "Ib", "02" and "pm".
 #pragma once
 
 #include <vector>

@@ -862,6 +862,20 @@ TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtfu
     CHECK((read == U"Ithas10\u00B3partsin24mm\u00B3ofblood,or106inacup;10-\u00B3"));
 }
 
+TEST_CASE("two thirds whose figures touch their stroke are no per cent without doubt")
+{
+    Page page(QV_TEST_DATA "/touching_thirds.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Please add 25% lb. They measured 25% of all.");
+    std::vector<bool> doubtful;
+    for (const LETTER &letter : page.letters())
+        if (letter.code == U'%')
+            doubtful.push_back(letter.doubt >= 64);
+    CHECK((doubtful == std::vector{true, false}));
+}
+
 TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a clean page")
 {
     const struct {
@@ -960,6 +974,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
         {"NimbusRoman-Regular.otf", U"Add 5 lb of flour, 2\u00BC lb of sugar (14 oz) and 1 lb 1 oz."},
+        {"NimbusRoman-Regular.otf", U"They are 30 \u00B5m thick, at 3 pm as at 5 am."},
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
