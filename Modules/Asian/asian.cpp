@@ -73,7 +73,7 @@ std::vector<Place> own_zones(const CImage &page)
 
 void count(const std::vector<Zone> &zones, STATISTIC &statistics)
 {
-    constexpr int SURE = 80; // per cent
+    constexpr int SURE = 98; // per cent: half of the wrong signs are below, and one right one in seventy
     for (const Zone &zone : zones)
         for (const Paragraph &paragraph : zone.paragraphs)
             for (const TextLine &line : paragraph.lines)
