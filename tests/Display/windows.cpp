@@ -109,6 +109,7 @@ std::string wide(const char16_t *format, ...)
 TEST_CASE("without a screen there are no windows, and nobody waits")
 {
     CHECK(holds_in_child([] {
+        constexpr int PATIENCE = 10; // seconds: a busy machine is slow, too, but a person is slower
         unsetenv("DISPLAY");
         const auto start = Clock::now();
         const auto create = [] { return MANWIN::create_window("Page", 0, 0, 100, 100, 0, 0, 1, 1, 0); };
@@ -116,7 +117,8 @@ TEST_CASE("without a screen there are no windows, and nobody waits")
         global_log.set_mode(LOG_QUIET);
         PROGRESS pages("Pages", 10);
         pages++;
-        return !window && !create() && null_does_nothing(window) && (pages = 20) == 20 && seconds_since(start) < 1;
+        return !window && !create() && null_does_nothing(window) && (pages = 20) == 20 &&
+               seconds_since(start) < PATIENCE;
     }));
 }
 

@@ -32,7 +32,7 @@ struct View {
 };
 
 const View VIEWS[] = {
-    {"from below", 0.25, 0, 0}, {"from the left", 0, -0.2, 1},       {"from a corner", 0.2, 0.2, -3},
+    {"from below", 0.25, 0, 0}, {"from the left", 0, -0.2, 1},      {"from a corner", 0.2, 0.2, -3},
     {"turned", 0, 0, 9},        {"squeezed", 0, 0.2, 0, 0.55, 0.1}, // only its letters tell
 };
 

@@ -146,7 +146,8 @@ TEST_CASE("thin grey lines are whole, and edges of shaded boxes and strokes of l
             for (int y = r.top; y < r.bottom; ++y)
                 std::fill(grey.GetLineAddress(y) + r.left, grey.GetLineAddress(y) + r.right, uint8_t(level));
     }
-    const std::unique_ptr<CImage> whole = WithPaleRules(&black, PaleRules(black.Size(), black.Resolution(), &grey).get());
+    const std::unique_ptr<CImage> whole =
+        WithPaleRules(&black, PaleRules(black.Size(), black.Resolution(), &grey).get());
     REQUIRE(whole);
     const std::vector<tagZOVLINE> across = search(*whole, false), down = search(*whole, true);
     REQUIRE(across.size() == 1);

@@ -487,9 +487,8 @@ std::vector<ReadSign> decode(const Model &model, const Likelihoods &read, const 
             ++last;
         const bool known = found[last - 1].way >= Way::NUMBER;
         for (size_t i = first; i < last; ++i)
-            signs.push_back(
-                {found[i].sign, found[i].certainty, border(i), border(i + 1), i == first && afterSpace, known,
-                             found[i].to});
+            signs.push_back({found[i].sign, found[i].certainty, border(i), border(i + 1), i == first && afterSpace,
+                             known, found[i].to});
         afterSpace = false;
     }
     return signs;
