@@ -5,7 +5,7 @@ Makes sheets (500 unless told otherwise) of white, grey and tinted paper with a 
 print that shows through from the back, and compression, and has the library prepare and read each. Wrong is a sheet that
 comes out black, that has a letter, or that ImgIsEmpty does not call blank. Every fifth sheet bears one pale line, a page
 number, a pencil note or a stamp; wrong is then one that counts as blank. BIN names another folder with the library than
-build/release/bin, SAVE a folder for the wrong sheets.
+build/release/bin, SAVE a folder for the wrong sheets, BACKS one with scanned pages that show through in place of set text.
 
 Needs the packages python3-numpy, python3-pil and fonts-dejavu-core, and Debian's own python3.
 """
@@ -18,12 +18,13 @@ from concurrent.futures import ProcessPoolExecutor
 from pathlib import Path
 
 import numpy
-from PIL import Image, ImageDraw, ImageFilter, ImageFont
+from PIL import Image, ImageDraw, ImageFilter, ImageFont, ImageOps
 
 PROJECT = Path(__file__).resolve().parent.parent
 BIN = Path(os.environ.get("BIN", PROJECT / "build/release/bin"))
 FONT = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"
 MARKS = ["pale line", "page number", "pencil note", "stamp"]
+BACKS = sorted(Path(os.environ["BACKS"]).glob("*.png")) if "BACKS" in os.environ else []
 TEXT = "the quick brown fox jumps over the lazy dog and runs away through the wide green fields "
 
 
@@ -58,13 +59,22 @@ def light(chance, height, width):
     return field
 
 
-def show_through(chance, height, width, dpi):
-    """The back's print, mirrored and soft: the share of light that it takes."""
+def back(chance, height, width, dpi):
+    """White on black."""
+    if BACKS:
+        with Image.open(BACKS[chance.integers(len(BACKS))]) as page:
+            return ImageOps.invert(ImageOps.pad(page.convert("L"), (width, height), color=255))
     page = Image.new("L", (width, height), 0)
     pen, font = ImageDraw.Draw(page), ImageFont.truetype(FONT, dpi * 11 // 72)
     for line in range(height // 10, height * 9 // 10, dpi // 5):
         pen.text((width // 10, line), TEXT[line % 40:][:width // (dpi // 11)], fill=255, font=font)
-    page = page.transpose(Image.FLIP_LEFT_RIGHT).filter(ImageFilter.GaussianBlur(dpi / 100))
+    return page
+
+
+def show_through(chance, height, width, dpi):
+    """The back's print, mirrored and soft: the share of light that it takes."""
+    page = back(chance, height, width, dpi).transpose(Image.FLIP_LEFT_RIGHT)
+    page = page.filter(ImageFilter.GaussianBlur(dpi / 100 * chance.uniform(.4, 1.2)))
     return 1 - chance.uniform(.01, .28) * numpy.asarray(page, numpy.float32) / 255
 
 
@@ -104,7 +114,7 @@ def make(number):
     if kind:
         mark(chance, kind, page, dpi)
     pixels = chance.uniform(225, 253) * light(chance, height, width) * numpy.asarray(page, numpy.float32) / 255
-    if number % 4 == 1 and not kind:
+    if number % 4 == 1 and kind in ("", "page number"):
         pixels = pixels * show_through(chance, height, width, dpi)
     noise = chance.normal(0, chance.choice([0, .7, 1.5, 3, 6]), (height, width))
     pixels = pixels + texture(chance, height, width) + (smooth(noise, 0, 1) if chance.integers(3) == 0 else noise)
