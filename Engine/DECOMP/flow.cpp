@@ -23,10 +23,10 @@ void FindColumns(Context &c)
         for (const RECT &part : WithoutTablesAcross(c, alley.rect))
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
     c.contents = ColumnsOfEntries(c);
-    const std::vector<RECT> priced = PricedLists(c, single);
+    c.priced = PricedLists(c, single);
     for (const std::vector<Alley> &more :
          {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c),
-          AlleysBetweenEntries(c, c.contents), AlleysBetweenTerms(c, priced)})
+          AlleysBetweenEntries(c, c.contents), AlleysBetweenTerms(c, c.priced)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindSideColumns(c);
@@ -46,7 +46,7 @@ void FindColumns(Context &c)
         c.alleys.push_back(alley);
     KeepFigureRows(c);
     c.figures = TablesOfFigures(c, single);
-    c.figures.insert(c.figures.end(), priced.begin(), priced.end());
+    c.figures.insert(c.figures.end(), c.priced.begin(), c.priced.end());
     KeepFigureTables(c);
     KeepTerms(c);
     DropRowsOfCharts(c);

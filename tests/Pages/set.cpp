@@ -67,6 +67,7 @@ const struct {
     {"letter-school-through.png", 0.98, 18},
     {"letter-typed-fax.tif", 0.985, 10},
     {"menu-card.tif", 0.98, 22},
+    {"menu-notes.tif", 0.99, 20},
     {"minutes.tif", 0.99, 16},
     {"news-sections.tif", 0.995, 44},
     {"news-side.tif", 0.995, 44},

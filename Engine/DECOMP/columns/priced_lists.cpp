@@ -46,25 +46,33 @@ public:
     }
 
 private:
-    // Names, and prices far behind them, from top to bottom.
+    // Behind a price stands the next column, or nothing; figures of a table may have their unit there.
+    bool ends_item(const PageWord &word) const
+    {
+        constexpr int WIDEST_UNIT = 3; // heights of a letter
+        return word.behind < 0 || (words_[word.behind].rect.left - word.rect.right > words_.wide() &&
+                                   Width(words_.line_behind(word.behind, ends_).rect) > WIDEST_UNIT * near_);
+    }
+
+    // Names, and prices far behind them, from top to bottom. Rows of several amounts are no items.
     std::vector<RECT> items() const
     {
         constexpr int WIDEST_SIGN = 3; // heights of a letter, before the figures
         std::vector<RECT> found;
         for (int i = 0; i < words_.count(); ++i) {
             const PageWord &word = words_[i];
-            if (word.before < 0 ||
-                (word.behind >= 0 && words_[word.behind].rect.left - word.rect.right <= words_.wide()) ||
-                !IsAmount(c_, word.rect, words_.height()))
+            if (word.before < 0 || !ends_item(word))
                 continue;
             const PageWords::Line price = words_.line_before(i, ends_);
-            if (price.beyond >= 0 && Width(price.rect) - Width(word.rect) < WIDEST_SIGN * near_)
+            if (price.beyond >= 0 && Width(price.rect) - Width(word.rect) < WIDEST_SIGN * near_ &&
+                IsAmount(c_, word.rect, words_.height()) && !IsAmount(c_, words_[price.beyond].rect, words_.height()))
                 found.push_back(Hull(words_.line_before(price.beyond, ends_).rect, price.rect));
         }
         return found;
     }
 
-    // Lines between two items begin where both do, and end before the next column. A heading does not.
+    // Lines between two items begin where both do, and end before the next column. A heading does not, and a row of a table ends
+    // with an amount.
     static constexpr int NOT_BELOW = -1; // the other one
     int notes_between(const RECT &above, const RECT &below) const
     {
@@ -91,7 +99,8 @@ private:
     {
         return std::all_of(lines.begin(), lines.end(), [&](const Words &line) {
             const RECT r = HullOf(line);
-            return Near(r.left, item.left, near_) && r.right < item.right + near_;
+            return Near(r.left, item.left, near_) && r.right < item.right + near_ &&
+                   !IsAmount(c_, line.back(), words_.height());
         });
     }
 

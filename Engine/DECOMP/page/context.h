@@ -268,6 +268,7 @@ struct Context {
     std::vector<TermRows> terms;
     std::vector<RECT> readAcross; // what is surely read row by row
     std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
+    std::vector<RECT> priced;     // those with notes below their items, as menus have them
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

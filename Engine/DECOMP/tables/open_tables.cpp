@@ -188,7 +188,11 @@ private:
     {
         constexpr int LEVEL = 70; // of a hundred rows
         constexpr int TALL = 70;  // of a hundred letters: thin digits come in pieces, and of words half are at most
-        const Column figures(c_.words.in(area)), names(c_.words.in({0, area.top, area.left, area.bottom}));
+        int left = 0;             // of the column of text that they stand in
+        for (const Alley &alley : c_.alleys)
+            if (OverlapDown(alley.rect, area) && alley.rect.right < area.left + overhang())
+                left = std::max(left, int(alley.rect.right));
+        const Column figures(c_.words.in(area)), names(c_.words.in({left, area.top, area.left, area.bottom}));
         const LetterCount letters = CountLetters(c_, figures);
         return names.count() && 100 * letters.tall > TALL * letters.letters &&
                EvenLines(figures.lines, names.lines) > LEVEL;

@@ -271,6 +271,7 @@ void KeepListsWhole(Context &c)
     lists.insert(lists.begin(), c.contents.begin(), c.contents.end());
     for (const TermRows &terms : c.terms)
         lists.insert(lists.begin(), terms.rect);
+    lists.insert(lists.begin(), c.priced.begin(), c.priced.end());
     for (const RECT &list : lists) {
         const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
