@@ -16,12 +16,13 @@ public:
 
     std::vector<Alley> alleys() const
     {
+        constexpr int LOWEST = 2; // inches: an address beside the references of a letter is lower
         std::vector<Alley> found;
         for (const Labels &labels : labels_of_page()) {
             stop_point();
             const RECT white = beside_rows(white_before(labels), labels);
             const auto overlaps = [&](const Alley &a) { return Overlap(a.rect, white); };
-            if (!Empty(white) && std::none_of(found.begin(), found.end(), overlaps))
+            if (Height(white) >= LOWEST * c_.yres && std::none_of(found.begin(), found.end(), overlaps))
                 found.push_back({.rect = white, .wordHeight = c_.words.height(), .sideBar = true});
         }
         return found;
