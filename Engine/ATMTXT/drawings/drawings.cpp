@@ -4,7 +4,6 @@
 #include "ATMTXT/drawings/drawings.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <string>
 

@@ -70,7 +70,7 @@ public:
         const int crossing = CROSSING * words_.height();
         RECT left{}, right{};
         words_.each_between(r.top, r.bottom, [&](const PageWord &word) {
-            if (!OverlapAcross(word.rect, r) && !is_large(Height(word.rect)) && !stands_in_large_line(word)) {
+            if (!OverlapAcross(word.rect, r) && is_common(word)) {
                 RECT &text = word.rect.right <= r.left ? left : right;
                 text = Hull(text, line_of(word));
             }
