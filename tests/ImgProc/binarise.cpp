@@ -243,6 +243,7 @@ TEST_CASE("zones follow their page into another size")
         RECT before, after;
     } zones[] = {
         {{20, 10, 200, 100}, {10, 5, 99, 49}},
+        {{-6, -4, 60, 60}, {0, 0, 30, 30}}, // one that a step drew too wide takes no other with it
         {{199, 0, 200, 1}, {98, 0, 99, 1}}, // a single pixel at the edge keeps one, and the others their place
         {{40, 40, 60, 60}, {20, 20, 30, 30}},
     };
@@ -253,7 +254,7 @@ TEST_CASE("zones follow their page into another size")
         REQUIRE(page.InsertZone(page.ZoneCount(), &zone) == 1);
     }
     REQUIRE(half.CopyZones(&page, 0.5f) == 1);
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < int(std::size(zones)); ++i)
         CHECK(std::memcmp(&half.Zone(i).rect, &zones[i].after, sizeof(RECT)) == 0);
     CHECK(half.CopyZones(&page, 0) == 0);
     CHECK(half.CopyZones(&page, 6) == 0); // would begin outside

@@ -273,7 +273,7 @@ void KeepListsWhole(Context &c)
         lists.insert(lists.begin(), terms.rect);
     lists.insert(lists.begin(), c.priced.begin(), c.priced.end());
     for (const RECT &list : lists) {
-        const RECT area = Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND);
+        const RECT area = Intersect(Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND), c.area);
         if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)

@@ -10,7 +10,7 @@ namespace {
 void fit(int32_t &near, int32_t &far, int32_t size)
 {
     far = std::max(std::min(far, size - 1), 1);
-    near = std::min(near, far - 1);
+    near = std::clamp(near, 0, far - 1);
 }
 
 } // namespace
