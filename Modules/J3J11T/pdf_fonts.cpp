@@ -33,6 +33,13 @@ PdfFont::PdfFont(const FontStyle &style, const std::u16string &characters)
         pattern_ = FcPatternCreate();
 
     face_ = cairo_ft_font_face_create_for_pattern(pattern_);
+    start_measuring();
+}
+
+PdfFont::PdfFont(cairo_font_face_t *face) : pattern_(FcPatternCreate()), face_(face) { start_measuring(); }
+
+void PdfFont::start_measuring()
+{
     cairo_matrix_t size, plain;
     cairo_matrix_init_scale(&size, MEASURE_SIZE, MEASURE_SIZE);
     cairo_matrix_init_identity(&plain);

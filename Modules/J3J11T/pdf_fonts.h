@@ -19,6 +19,7 @@ class PdfFont {
 public:
     // The installed font nearest to the style; nearest of those with these characters, should there be any.
     PdfFont(const FontStyle &style, const std::u16string &characters);
+    explicit PdfFont(cairo_font_face_t *face); // takes it over
     ~PdfFont();
     PdfFont(const PdfFont &) = delete;
     PdfFont &operator=(const PdfFont &) = delete;
@@ -29,6 +30,8 @@ public:
     double width(const std::string &utf8) const;
 
 private:
+    void start_measuring();
+
     FcPattern *pattern_ = nullptr;
     cairo_font_face_t *face_ = nullptr;
     cairo_scaled_font_t *measure_ = nullptr;

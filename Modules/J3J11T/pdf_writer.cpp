@@ -12,6 +12,7 @@
 
 #include "document_numbers.h"
 #include "imgapi.h"
+#include "pdf_blank_font.h"
 #include "pdf_fonts.h"
 #include "pdf_images.h"
 #include "placed_words.h"
@@ -202,12 +203,8 @@ private:
         return dark ? WHITE : BLACK;
     }
 
-    // Text beneath an image needs no looks, so one small font does for all.
-    FontStyle style_of(const PlacedWord &word, bool visible) const
+    FontStyle style_of(const PlacedWord &word) const
     {
-        constexpr const char *HIDDEN = "Helvetica";
-        if (!visible)
-            return {HIDDEN};
         const char *family = characters_.FontNames[word.fontName];
         return {family && *family ? family : "sans-serif", word.bold && characters_.RetainBold,
                 word.italic && characters_.RetainItalic};
@@ -241,7 +238,7 @@ private:
         std::string text;
         for (const char16_t character : word.text)
             append_utf8(text, character);
-        const PdfFont &font = fonts_.font_for(style_of(word, visible), word.text);
+        const PdfFont &font = visible ? fonts_.font_for(style_of(word), word.text) : blank_font();
         const double natural = font.width(text), width = word.box.right - word.box.left;
         if (text.empty() || natural <= 0)
             return;

@@ -3,6 +3,8 @@
 
 #include "ATMTXT/page_writer.h"
 #include "folder.h"
+#include "imf.h"
+#include "imgapi.h"
 #include "output.h"
 #include "program_output.h"
 #include "typesetter.h"
@@ -77,6 +79,37 @@ TEST_CASE("archives get every word with its place")
           "divided\n");
     CHECK(values(document, "string((" + word + ")[last()]/@SUBS_CONTENT)") == "Gell-Mann\n");
     CHECK(values(document, "string(//*[local-name()='fileName'])") == SCAN + "\n");
+}
+
+TEST_CASE("text beneath a scan is found in every script, and hardly makes its file larger")
+{
+    const Folder folder;
+    const std::string result = folder / "result", document = folder / "page.pdf";
+    AtmPage header;
+    header.file = folder / "scan.tif";
+    header.width = 2400;
+    header.height = 3300;
+    header.resolution = 300;
+    HIMG scan = nullptr;
+    REQUIRE(ImgNew(header.width, header.height, 300, 300, 1, &scan) == ZOV_OK);
+    REQUIRE(ImfSave(header.file.c_str(), FF_TIFG4, scan, 0) == ZOV_OK);
+    ImgFree(scan);
+
+    Typesetter text;
+    text.line(0, 100, 100, "To ...... ..... ....");
+    const std::u16string characters = u"ToМоскваΑθήναŻółć";
+    for (size_t i = 0; i < characters.size(); ++i)
+        REQUIRE(ChrConvFromUnicode(characters[i], &text.letters[i].code) == ZOV_OK);
+    atm::Page page = text.page({zone({100, 100, 600, 140}, 0)});
+    atm::lay_out_page(page);
+    REQUIRE(atm::append_to_file(result.c_str(), atm::page_records(page, header)) == ZOV_OK);
+    convert(result, "Adobe PDF with image on text", document);
+    const std::string found = output_of("pdftotext -bbox " + document + " -");
+    for (const std::string word : {"xMin=\"24.000000\"", "To<", "Москва<", "Αθήνα<", "Żółć<"}) {
+        CAPTURE(word);
+        CHECK(found.find(word) != found.npos);
+    }
+    CHECK(content_of(document).size() < 7000);
 }
 
 TEST_CASE("a book is a package and a file with its text")
