@@ -2,13 +2,14 @@
 //
 // The boxes of the page's letters are linked into lines in both directions; the direction in which letters stand
 // closer together is that of the text. The page's slope is a trimmed mean over its lines. Ascenders and descenders tell
-// up from down, and where they do not suffice some lines are read both ways.
+// up from down, and where they do not suffice the shapes of all letters do, or some lines are read both ways.
 
 #include <algorithm>
 
 #include "IMG/image_calls.h"
 #include "IMG/slope.h"
 #include "ImgProc/turning/letter_boxes.h"
+#include "ImgProc/turning/letter_stand.h"
 #include "ImgProc/turning/line_test.h"
 #include "ImgProc/turning/skew_view.h"
 #include "chr.h"
@@ -78,7 +79,8 @@ bool letters_tell()
                                    LANG_BYELORUSSIAN, LANG_UKRAINIAN, LANG_RUSSIAN});
 }
 
-int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, SkewView *view)
+int find_up(CImage &bin, const std::vector<Glyph> &letters, const LinedGlyphs &text, int slope, bool vertical,
+            SkewView *view)
 {
     constexpr int SURE_ON_LEVEL_PAGE = 300;
     UpDownVote vote = vote_up_down(text);
@@ -88,9 +90,11 @@ int find_up(CImage &bin, const LinedGlyphs &text, int slope, bool vertical, Skew
         vote.direction = vote.confidence = 0;
     progress_step();
     const bool sure = vote.direction != 0 && vote.confidence >= SURE_ON_LEVEL_PAGE + 3 * std::abs(slope) / 2;
-    // Strokes of Korean letters may hang like descenders: a page is turned on its head only if it reads better so.
+    // Strokes of Korean letters may hang like descenders: then their shapes tell, or which way they read better.
     if (sure && (vertical || vote.direction > 0))
         return vote.direction;
+    if (const int stand = vertical ? 0 : stand_of_letters(bin, letters))
+        return stand;
     const int read = test_lines(bin, text, vote, slope, vertical);
     return read != NOT_READ ? read : sure ? vote.direction : 0;
 }
@@ -132,14 +136,14 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
     constexpr size_t FEWEST_LETTERS = 20;
     constexpr int STEEPEST = 270;
     const SIZE resolution = resolution_of_letters(bin);
-    std::vector<Glyph> glyphs = letter_boxes(bin, resolution);
+    const std::vector<Glyph> glyphs = letter_boxes(bin, resolution);
     progress_step();
     if (glyphs.size() < FEWEST_LETTERS)
         return {};
 
     const TextScale scale(resolution.cx, resolution.cy);
     Direction horizontal{LinedGlyphs(glyphs, scale)};
-    Direction turned{LinedGlyphs(exchanged(std::move(glyphs)), scale.exchanged())};
+    Direction turned{LinedGlyphs(exchanged(glyphs), scale.exchanged())};
     const bool measured = slope == MEASURE;
     if (measured) {
         horizontal.follow(0);
@@ -166,7 +170,7 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
         direction.text.level(direction.slope);
         slope = vertical ? -direction.slope : direction.slope;
         if (known == IMG_ROTATE_AUTO)
-            return find_up(bin, direction.text, slope, vertical, view);
+            return find_up(bin, glyphs, direction.text, slope, vertical, view);
         return known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
     };
     int up = look(vertical ? turned : horizontal);
