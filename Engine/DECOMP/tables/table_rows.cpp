@@ -49,6 +49,13 @@ struct Line {
     }
 
     bool repeats() const { return columns.size() > 1 && columns == above; }
+    bool repeats_most() const // a cell here and there may be empty
+    {
+        constexpr size_t MOST = 75; // of a hundred columns
+        std::vector<size_t> both;
+        std::set_intersection(columns.begin(), columns.end(), above.begin(), above.end(), std::back_inserter(both));
+        return both.size() > 1 && 100 * both.size() >= MOST * std::max(columns.size(), above.size());
+    }
     bool begins_anew() const
     {
         return repeats() || across || !std::includes(above.begin(), above.end(), columns.begin(), columns.end());
@@ -470,7 +477,7 @@ private:
                 continue;
             ruled += line.ruled;
             others += !line.ruled;
-            repeated += !line.ruled && line.repeats() && 2 * line.columns.size() > gaps_.size() + 1;
+            repeated += !line.ruled && line.repeats_most() && 2 * line.columns.size() > gaps_.size() + 1;
         }
         return ruled >= FEWEST_RULED && 5 * repeated < MOST_REPEATED * others;
     }
