@@ -50,7 +50,41 @@ private:
             if (const std::vector<size_t> starts = starts_of_lists(usual, inList); !starts.empty())
                 if (std::vector<RECT> lists = folded(first, end, gaps, usual, starts); !lists.empty())
                     return lists;
-        return {};
+        return parted_by_widest(first, end, gaps);
+    }
+
+    // Names and figures, wider white, and names and figures once more, whatever columns each list has.
+    std::vector<RECT> parted_by_widest(size_t first, size_t end, const std::vector<Span> &gaps) const
+    {
+        constexpr int MOST_UNLIKE = 150; // hundredths of the narrower list
+        if (gaps.size() + 1 < 2 * FEWEST_IN_LIST)
+            return {};
+        const auto widest = std::max_element(gaps.begin(), gaps.end(),
+                                             [](const Span &a, const Span &b) { return a.width() < b.width(); });
+        const std::vector<Words> columns = rows_.columns(first, end, gaps);
+        const auto middle = columns.begin() + (widest - gaps.begin()) + 1;
+        RECT left{}, right{};
+        const std::vector<bool> kinds = kinds_of(columns.begin(), middle, left);
+        if (kinds.size() < FEWEST_IN_LIST || !kinds[0] || kinds_of(middle, columns.end(), right) != kinds)
+            return {};
+        const auto [narrow, wide] = std::minmax(Width(left), Width(right));
+        return 100 * wide > MOST_UNLIKE * narrow ? std::vector<RECT>() : std::vector<RECT>{left, right};
+    }
+
+    // Of its columns, whether each holds words. Two of the same kind beside each other may be one. None for running text.
+    template <class Columns>
+    std::vector<bool> kinds_of(Columns column, Columns end, RECT &list) const
+    {
+        std::vector<bool> kinds;
+        for (; column != end; ++column) {
+            const Column lines(*column);
+            if (lines.prose())
+                return {};
+            list = Hull(list, lines.rect);
+            if (const bool words = AreWords(c_, lines); kinds.empty() || kinds.back() != words)
+                kinds.push_back(words);
+        }
+        return kinds;
     }
 
     // The lines of two lists need not stand level: a row may hold those of one of them.
