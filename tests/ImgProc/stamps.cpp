@@ -1,4 +1,4 @@
-// Coloured stamps over black print, and other colours beside it.
+// Stamps over black print, in a colour and as greys, and other shades beside it.
 #include <algorithm>
 #include <cmath>
 #include <doctest/doctest.h>
@@ -11,55 +11,69 @@ namespace {
 
 constexpr int WIDTH = 1600, HEIGHT = 2200;
 
-// Rings around each other, up to an inch from their middle, in a blue as dark as print.
+// Rings around each other, up to an inch from their middle.
 bool is_inked(int x, int y, int x0, int y0)
 {
     const double away = std::hypot(x - x0, y - y0);
     return away < 300 && std::fmod(away, 50) > 40;
 }
 
+// As a scanner with so many bits gives it: a blue as dark as print, or a grey half as dark.
 template <class Inked>
-Bitmap in_colours(const Bitmap &grey, Inked inked)
+Bitmap with_ink(const Bitmap &grey, int bits, Inked inked)
 {
-    constexpr int INK[] = {50, 70, 190};
-    Bitmap page(grey.width, grey.height, 24);
+    constexpr int BLUE[] = {50, 70, 190}, GREY = 110;
+    const int colours = bits / 8;
+    Bitmap page(grey.width, grey.height, bits);
     for (int y = 0; y < grey.height; ++y)
         for (int x = 0; x < grey.width; ++x)
-            for (int c = 0; c < 3; ++c)
-                page.line(y)[3 * x + c] = uint8_t(grey.line(y)[x] * (inked(x, y) ? INK[c] : 255) / 255);
+            for (int c = 0; c < colours; ++c)
+                page.line(y)[colours * x + c] = uint8_t(grey.line(y)[x] *
+                                                        (!inked(x, y)   ? 255
+                                                         : colours == 3 ? BLUE[c]
+                                                                        : GREY) /
+                                                        255);
     return page;
 }
 
 } // namespace
 
-TEST_CASE("letters below a coloured stamp are read without it; coloured letters and stamps on free paper stay")
+TEST_CASE("letters below a stamp are read without it; letters of its shade and stamps on free paper stay")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT);
     const Bitmap grey = from_pix(scan(text.get(), 0).get());
     const PixPtr none(pixCreate(WIDTH, HEIGHT, 1));
     const Bitmap blank = from_pix(scan(none.get(), 0).get());
-    const auto even_of = [](const Bitmap &page) {
-        CImage image;
-        fill_page(image, page, 24);
-        return without_dots(&image);
-    };
-
     const auto stamp = [](int x, int y) { return is_inked(x, y, 800, 900); };
-    const std::shared_ptr<CImage> even = even_of(in_colours(grey, stamp));
-    REQUIRE(even);
-    const Bitmap cleared = bitmap_of(*even);
-    int wrong = 0, all = 0;
-    for (int y = 600; y < 1200; ++y)
-        for (int x = 500; x < 1100; ++x)
-            if (stamp(x, y)) {
-                ++all;
-                wrong += (cleared.line(y)[x] < 128) != (grey.line(y)[x] < 128);
-            }
-    CHECK(5 * wrong < all); // it stays in the white between paragraphs
-
-    CHECK(!even_of(in_colours(blank, stamp)));
     int line = 1000; // between two of the text
     while (std::count_if(grey.line(line), grey.line(line) + WIDTH, [](uint8_t level) { return level < 128; }))
         ++line;
-    CHECK(!even_of(in_colours(grey, [=](int, int y) { return y > line; })));
+
+    Bitmap paler = grey; // from there on, letters have the stamp's own shade
+    for (uint8_t *level = paler.line(line); level < paler.line(HEIGHT - 1) + WIDTH; ++level)
+        *level = uint8_t(std::min(255, *level / 2 + 110));
+
+    for (const int bits : {24, 8}) {
+        CAPTURE(bits);
+        const auto even_of = [bits](const Bitmap &page, auto inked) {
+            CImage image;
+            fill_page(image, with_ink(page, bits, inked), bits);
+            return without_dots(&image);
+        };
+        const std::shared_ptr<CImage> even = even_of(grey, stamp);
+        REQUIRE(even);
+        const Bitmap cleared = bitmap_of(*even);
+        int wrong = 0, all = 0;
+        for (int y = 600; y < 1200; ++y)
+            for (int x = 500; x < 1100; ++x)
+                if (stamp(x, y)) {
+                    ++all;
+                    wrong += (cleared.line(y)[x] < 128) != (grey.line(y)[x] < 128);
+                }
+        CHECK(20 * wrong < all);
+
+        CHECK(!even_of(blank, stamp));
+        CHECK(!even_of(grey, [=](int, int y) { return y > line; }));
+        CHECK((bits == 24 || !even_of(paler, [](int x, int y) { return is_inked(x, y, 800, 1200); })));
+    }
 }

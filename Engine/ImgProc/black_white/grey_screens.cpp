@@ -11,9 +11,9 @@
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
-#include "ImgProc/black_white/coloured_stamps.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/last_pages.h"
+#include "ImgProc/black_white/stamps.h"
 #include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
@@ -232,23 +232,35 @@ struct Key {
     bool operator==(const Key &) const = default;
 };
 
+struct EvenPage {
+    std::shared_ptr<CImage> greys; // null where the page stays as it is
+};
+
+EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps)
+{
+    if (!stamps.find() && !screens.any())
+        return {};
+    std::shared_ptr<CImage> greys = greys_of(image);
+    if (!stamps.clear_from(*greys) && !screens.any())
+        return {};
+    if (screens.any())
+        make_even(greys.get(), screens);
+    return {std::move(greys)};
+}
+
 // Layout, recognition and engines ask for the same page.
 std::shared_ptr<CImage> even_page(CImage *image)
 {
     if (image->BitsPerPixel() < 8 || image->IsPalette())
         return nullptr;
     const Screens screens(image);
-    const ColouredStamps stamps(image);
-    if (!screens.any() && !stamps.any())
+    Stamps stamps(image);
+    if (!screens.any() && !stamps.may_be_any())
         return nullptr;
-    static auto &last = *new LastPages<Key, CImage>; // threads may still work when the process ends
-    return last.get({pixel_sum(*image)}, [&] {
-        std::shared_ptr<CImage> even = greys_of(image);
-        stamps.clear_from(*even);
-        if (screens.any())
-            make_even(even.get(), screens);
-        return even;
-    });
+    static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
+    return last
+        .get({pixel_sum(*image)}, [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps)); })
+        ->greys;
 }
 
 } // namespace

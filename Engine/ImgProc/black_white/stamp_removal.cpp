@@ -1,0 +1,112 @@
+// Ink dims what lies below it by the same share everywhere, and that share is given back. Where the stamp was darker than
+// elsewhere specks are left, which are smaller than letters.
+#include "ImgProc/black_white/stamp_removal.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "ImgProc/black_white/print_lines.h"
+#include "joined_cells.h"
+#include "medians.h"
+
+namespace {
+
+class Removal {
+public:
+    Removal(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
+        : greys_(greys), inks_(inks), area_(own.area), dpi_(dpi), inked_(area_), levels_(area_)
+    {
+        const int ink = find_ink(own);
+        dark_ = (ink + inks.paper()) / 2;
+        each_cell(area_, [&](int x, int y) {
+            const int level = greys.line(y)[x], light = std::min(inks.light(x, y), ink);
+            levels_.at(x, y) = uint8_t(inked_.at(x, y) ? std::max(level, inks.paper() * light / ink) : level);
+        });
+    }
+
+    // A stamp may lie over grey print, or beside it. Its own letters are few.
+    bool takes_print()
+    {
+        constexpr int MOST = 20;                // letters
+        constexpr int LOWEST = 40, HIGHEST = 3; // of them are an inch
+        std::vector<RECT> gone;
+        each_part([&](int x, int y) { return greys_.line(y)[x] < dark_; },
+                  [&](const std::vector<POINT> &part) {
+                      const RECT box = bounds_of(part);
+                      const auto left = std::count_if(part.begin(), part.end(),
+                                                      [&](const POINT &p) { return levels_.at(p.x, p.y) < dark_; });
+                      if (LOWEST * Height(box) >= dpi_ && HIGHEST * Height(box) <= dpi_ &&
+                          2 * size_t(left) < part.size())
+                          gone.push_back(box);
+                  });
+        return PrintLines(std::move(gone)).inLines > MOST;
+    }
+
+    void clear_specks()
+    {
+        constexpr int LARGEST = 25; // of them are an inch
+        each_part([&](int x, int y) { return 4 * levels_.at(x, y) < 3 * inks_.paper(); },
+                  [&](const std::vector<POINT> &part) {
+                      const RECT box = bounds_of(part);
+                      if (LARGEST * std::max(Width(box), Height(box)) <= dpi_ &&
+                          std::all_of(part.begin(), part.end(), [&](const POINT &p) { return inked_.at(p.x, p.y); }))
+                          for (const POINT &p : part)
+                              levels_.at(p.x, p.y) = uint8_t(inks_.paper());
+                  });
+    }
+
+    void write() const
+    {
+        each_cell(area_, [&](int x, int y) { greys_.line(y)[x] = levels_.at(x, y); });
+    }
+
+private:
+    // Answers its level. Pixels with soft edges of strokes have some, too.
+    int find_ink(const PixelMap &own)
+    {
+        constexpr int SOFT = 3; // pixels
+        std::vector<Ink> line(size_t(greys_.width));
+        std::vector<int> lights;
+        for (int y = area_.top; y < area_.bottom; ++y) {
+            inks_.look_at(y, line.data());
+            for (int x = area_.left; x < area_.right; ++x)
+                if (line[size_t(x)] == Ink::Stamp && own.at(x, y)) {
+                    lights.push_back(inks_.light(x, y));
+                    each_cell(Intersect({x - SOFT, y - SOFT, x + SOFT + 1, y + SOFT + 1}, area_),
+                              [&](int u, int v) { inked_.at(u, v) = true; });
+                }
+        }
+        return lights.empty() ? 255 : std::max(1, value_at(lights, lights.size() / 10)); // worn ink is uneven
+    }
+
+    // Pixels that hang together.
+    template <class Belongs, class Use>
+    void each_part(Belongs belongs, Use use) const
+    {
+        PixelMap left(area_);
+        each_cell(area_, [&](int x, int y) { left.at(x, y) = belongs(x, y); });
+        each_cell(area_, [&](int x, int y) {
+            if (left.at(x, y))
+                use(joined_cells(area_, {x, y}, [&](int u, int v) { return std::exchange(left.at(u, v), false); }));
+        });
+    }
+
+    const BitmapView &greys_;
+    StampInks &inks_;
+    const RECT area_;
+    const int dpi_;
+    PixelMap inked_, levels_;
+    int dark_; // what is darker is ink
+};
+
+} // namespace
+
+bool take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
+{
+    Removal removal(greys, inks, own, dpi);
+    if (removal.takes_print())
+        return false;
+    removal.clear_specks();
+    removal.write();
+    return true;
+}

@@ -1,0 +1,26 @@
+// Gives back the print below a stamp.
+#pragma once
+
+#include <vector>
+
+#include "ImgProc/black_white/stamp_inks.h"
+#include "rects.h"
+
+// A value for each pixel of an area.
+class PixelMap {
+public:
+    explicit PixelMap(const RECT &area) : area(area), values_(size_t(Area(area))) {}
+
+    uint8_t &at(int x, int y) { return values_[index(x, y)]; }
+    uint8_t at(int x, int y) const { return values_[index(x, y)]; }
+
+    const RECT area;
+
+private:
+    size_t index(int x, int y) const { return size_t(y - area.top) * size_t(Width(area)) + size_t(x - area.left); }
+
+    std::vector<uint8_t> values_;
+};
+
+// In the greys of a page. `own` are the pixels near the stamp's ink. Answers whether it was a stamp.
+bool take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi);

@@ -1,0 +1,150 @@
+#include "ImgProc/black_white/stamps.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "IMG/likely_resolution.h"
+#include "ImgProc/black_white/stamp_removal.h"
+#include "joined_cells.h"
+
+namespace {
+
+constexpr int CELLS_PER_INCH = 20, LINES_APART = 4; // that are looked at
+
+struct Cell {
+    int inked = 0, black = 0, contacts = 0; // pixels of the lines that are looked at
+    bool paper = false;
+};
+
+class Cells {
+public:
+    Cells(const BitmapView &page, int size, StampInks &inks)
+        : across(page.width / size), down(page.height / size), size_(size), cells_(size_t(across) * size_t(down))
+    {
+        std::vector<Ink> line(size_t(page.width));
+        for (int y = 0; y < down * size; y += LINES_APART) {
+            inks.look_at(y, line.data());
+            take(line.data(), y / size);
+        }
+    }
+
+    const Cell &at(int x, int y) const { return cells_[size_t(y) * size_t(across) + size_t(x)]; }
+    bool is_inked(int x, int y) const { return LINES_APART * at(x, y).inked > size_; }
+    bool is_filled(int x, int y) const
+    {
+        constexpr int PART = 85; // of a hundred pixels
+        return 100 * LINES_APART * at(x, y).inked > PART * size_ * size_;
+    }
+
+    const int across, down;
+
+private:
+    // A contact is a stroke of the stamp with black beside it, and no paper between.
+    void take(const Ink *line, int row)
+    {
+        constexpr int STROKE = 3, BETWEEN = 4; // pixels
+        int lastBlack = -STROKE, run = 0, lastStroke = -STROKE;
+        for (int x = 0; x < across * size_; ++x) {
+            Cell &cell = cells_[size_t(row) * size_t(across) + size_t(x / size_)];
+            if (constexpr int WORD = 8, NOTHING[2] = {};
+                x + WORD <= across * size_ && !std::memcmp(line + x, NOTHING, WORD)) {
+                run = 0; // most of a page
+                cell.paper = cells_[size_t(row) * size_t(across) + size_t((x + WORD - 1) / size_)].paper = true;
+                x += WORD - 1;
+                continue;
+            }
+            if (line[x] == Ink::Black) {
+                ++cell.black;
+                cell.contacts += x - lastStroke <= BETWEEN;
+                lastBlack = x, run = 0;
+            } else if (line[x] == Ink::Stamp) {
+                ++cell.inked;
+                cell.contacts += ++run == STROKE && x - STROKE - lastBlack < BETWEEN;
+                if (run >= STROKE)
+                    lastStroke = x;
+            } else {
+                run = 0;
+                cell.paper |= line[x] == Ink::None;
+            }
+        }
+    }
+
+    const int size_;
+    std::vector<Cell> cells_;
+};
+
+// Photographs and charts have filled areas, forms and tables have lines from one side to the other. Soft print is inked here and
+// there.
+bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
+{
+    constexpr int SMALLEST = 250, WIDEST = 90, HIGHEST = 80; // cells
+    constexpr int CONTACTS = 5;                              // cells
+    constexpr int INKED = 8;                                 // of all cells, one is
+    constexpr int FILLED = 2, PAPER = 8;                     // tenths of the inked cells, and of all
+    const int size = int(region.size());
+    const RECT area = bounds_of(region);
+    if (size < SMALLEST || Width(area) > WIDEST || Height(area) > HIGHEST)
+        return false;
+    int inked = 0, filled = 0, contacts = 0, paper = 0;
+    for (const auto &[x, y] : region) {
+        inked += cells.is_inked(x, y);
+        filled += cells.is_filled(x, y);
+        contacts += cells.at(x, y).contacts > 0;
+        paper += cells.at(x, y).paper;
+    }
+    return contacts >= CONTACTS && INKED * inked >= size && 10 * filled <= FILLED * inked && 10 * paper >= PAPER * size;
+}
+
+// Inked cells that hang together, as the lines of a stamp do, and those around them.
+std::vector<std::vector<POINT>> find_stamps(const Cells &cells)
+{
+    constexpr int NEAR = 2; // cells: half the white between two lines
+    const RECT all = {0, 0, cells.across, cells.down};
+    std::vector<uint8_t> left(size_t(Area(all)));
+    const auto at = [&](int x, int y) -> uint8_t & { return left[size_t(y) * size_t(cells.across) + size_t(x)]; };
+    each_cell(all, [&](int x, int y) {
+        if (cells.is_inked(x, y))
+            each_cell(Intersect({x - NEAR, y - NEAR, x + NEAR + 1, y + NEAR + 1}, all),
+                      [&](int u, int v) { at(u, v) = true; });
+    });
+    std::vector<std::vector<POINT>> found;
+    each_cell(all, [&](int x, int y) {
+        std::vector<POINT> region =
+            joined_cells(all, {x, y}, [&](int u, int v) { return std::exchange(at(u, v), false); });
+        if (!region.empty() && is_stamp(cells, region))
+            found.push_back(std::move(region));
+    });
+    return found;
+}
+
+} // namespace
+
+Stamps::Stamps(CImage *page) : page_(page), cellSize_(plausible_resolution(page->XRes()) / CELLS_PER_INCH)
+{
+    if (page_.width >= cellSize_ && page_.height >= cellSize_)
+        inks_ = find_stamp_inks(page_, page->BitsPerPixel());
+}
+
+bool Stamps::find()
+{
+    if (inks_)
+        found_ = find_stamps({page_, cellSize_, *inks_});
+    return !found_.empty();
+}
+
+bool Stamps::clear_from(CImage &greys) const
+{
+    const LockedPixels to(&greys);
+    const auto pixels_of = [this](const RECT &r) {
+        return RECT{r.left * cellSize_, r.top * cellSize_, r.right * cellSize_, r.bottom * cellSize_};
+    };
+    bool any = false;
+    for (const std::vector<POINT> &stamp : found_) {
+        PixelMap own(pixels_of(bounds_of(stamp)));
+        for (const auto &[column, row] : stamp)
+            each_cell(pixels_of({column, row, column + 1, row + 1}), [&](int x, int y) { own.at(x, y) = true; });
+        any |= take_out_stamp(to, *inks_, own, cellSize_ * CELLS_PER_INCH);
+    }
+    return any;
+}
