@@ -331,7 +331,8 @@ bool AreWords(const Context &c, const Column &column)
     constexpr int MOST = 15;  // low letters of a hundred in figures; words have thirty and more
     constexpr int NUMBER = 4; // heights of a letter
     const LetterCount count = CountLetters(c, column);
-    if (100 * count.low > MOST * count.letters)
+    const bool numbersBelowHeading = 2 * count.numbers > column.count();
+    if (100 * count.low > MOST * count.letters && !numbersBelowHeading)
         return true;
     std::vector<int> ends;
     for (const RECT &line : column.lines)
