@@ -15,12 +15,14 @@
 #include "list_pictures.h"
 #include "list_signs.h"
 #include "lost_tails.h"
+#include "name_initials.h"
 #include "old_figures.h"
 #include "raised_marks.h"
 #include "repeated_letters.h"
 #include "rings.h"
 #include "signs.h"
 #include "spaces.h"
+#include "strokes_of_page.h"
 #include "underscores.h"
 #include "units.h"
 
@@ -52,6 +54,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
+    {all_letters, [](LineRead &l) { read_name_initials(l.letters); }},
     {all_letters, [](LineRead &l) { read_colons_between_figures(l.letters); }},
     // Then what is told beside letters that are right.
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
@@ -67,6 +70,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
     read_faded_fours,
     correct_figures,
+    read_litres_of_page,
     correct_doubtful_letters,
     read_lost_tails,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },

@@ -52,9 +52,10 @@ public:
     void find_overlooked(const Ink &ink, const std::vector<uint32_t> &blobs)
     {
         for (const uint32_t blob : blobs)
-            if (const Box &box = ink.blobs[blob].box; !is_flat(box))
+            if (const Box &box = ink.blobs[blob].box; !is_flat(box)) {
                 part_from_unit(box);
-            else if (const auto figure = letter_that_ends_in(box, is_figure); figure != line_.end())
+                add_left_out_figure(box, ink.runs_of(ink.blobs[blob]));
+            } else if (const auto figure = letter_that_ends_in(box, is_figure); figure != line_.end())
                 part_from_figure(figure, box);
             else
                 add_left_out_minus(box, ink.runs_of(ink.blobs[blob]));
@@ -63,7 +64,7 @@ public:
     void mark_all()
     {
         for (size_t i = 1; i < line_.size(); ++i)
-            if (is_figure(line_[i]) && is_high(line_[i].box, i))
+            if (may_hold_minus(i) && is_high(line_[i].box, i))
                 find_minus(i);
         for (size_t i = 1, end; i < line_.size(); i = end) {
             for (end = i; end < line_.size() && (end == i || !line_[end].character.startsWord) && is_raised(end);)
@@ -170,17 +171,36 @@ private:
         line_.insert(letter + 1, std::move(raised));
     }
 
+    // Behind a unit the models may see nothing.
+    void add_left_out_figure(const Box &box, std::span<const Run> runs)
+    {
+        constexpr float NEAR = 0.3f, SURE = 99; // heights of a tall letter; per cent
+        if (!has_height(box))
+            return;
+        const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.left; });
+        if (next == line_.begin() || (next != line_.end() && next->box.left < box.right))
+            return;
+        const auto unit = std::prev(next);
+        const size_t at = size_t(unit - line_.begin());
+        if (!ends_unit(at) || !is_high(box, at) || float(box.left - unit->box.right) > NEAR * tall_)
+            return;
+        const std::vector<PlacedLetter> alone = read_(box);
+        if (alone.size() == 1 && alone.front().character.confidence > SURE)
+            add_behind(unit, {alone.front().character, box, {runs.begin(), runs.end()}});
+    }
+
     // Thin ones belong to no letter.
     void add_left_out_minus(const Box &box, std::span<const Run> runs)
     {
-        constexpr float NEAR = 0.5f; // heights of a tall letter
+        constexpr float NEAR = 0.3f; // heights of a tall letter
         const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.left >= box.right; });
         if (next == line_.begin() || next == line_.end())
             return;
         const PlacedLetter &before = *std::prev(next);
         if (!is_figure(before) || !is_figure(*next) || !is_high(next->box, size_t(next - line_.begin())) ||
-            before.box.right > box.left || float(next->box.left - before.box.right) > NEAR * tall_ ||
-            box.bottom >= next->box.bottom || box.top <= next->box.top)
+            before.box.right > box.left || float(box.left - before.box.right) > NEAR * tall_ ||
+            float(next->box.left - box.right) > NEAR * tall_ || box.bottom >= next->box.bottom ||
+            box.top <= next->box.top)
             return;
         PlacedLetter minus{next->character, box, {runs.begin(), runs.end()}};
         minus.character.code = U'-';
@@ -188,13 +208,27 @@ private:
         line_.insert(next, std::move(minus));
     }
 
+    // Signs that are raised by nature are read in its place, also when the figure behind it is taken for a part of them.
+    bool may_hold_minus(size_t i) const
+    {
+        return is_figure(line_[i]) ||
+               (is_any_of(line_[i], U"\u00B0~%=") && !line_[i].character.startsWord && is_figure(line_[i - 1]));
+    }
+
+    bool is_raised_figure(size_t i) const
+    {
+        return i < line_.size() && !line_[i].character.startsWord && is_figure(line_[i]) && is_raised(i);
+    }
+
     void find_minus(size_t i)
     {
-        if (is_flat(line_[i].box)) {
-            line_[i].character.code = U'-';
-        } else if (std::optional<PlacedLetter> minus = take_minus(line_[i])) {
+        if (std::optional<PlacedLetter> minus = take_minus(line_[i])) {
             line_[i].character.startsWord = false;
+            if (!is_figure(line_[i]))
+                line_[i].character.code = U'?'; // mark() reads it
             line_.insert(line_.begin() + long(i), std::move(*minus));
+        } else if (is_flat(line_[i].box) && (is_figure(line_[i]) || is_raised_figure(i + 1))) {
+            line_[i].character.code = U'-';
         }
     }
 

@@ -1,7 +1,6 @@
 #include "letter_shapes.h"
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 
 #include "chr.h"
@@ -93,30 +92,6 @@ private:
     std::vector<Print> prints_;
 };
 
-// How far a shape is from those of one sign that are most like it.
-class Nearest {
-public:
-    static constexpr float UNKNOWN = 255;
-
-    void add(float difference)
-    {
-        ++count_;
-        for (float &other : least_)
-            if (difference < other)
-                std::swap(difference, other);
-    }
-    // Of three, or of as many as there are.
-    float mean(size_t fewest) const
-    {
-        const size_t count = std::min(count_, least_.size());
-        return count < fewest ? UNKNOWN : std::accumulate(least_.begin(), least_.begin() + count, 0.0f) / float(count);
-    }
-
-private:
-    std::array<float, 3> least_{UNKNOWN, UNKNOWN, UNKNOWN};
-    size_t count_ = 0;
-};
-
 // Small capitals look like small letters.
 bool is_small_capital(const Print &print, char sign)
 {
@@ -151,20 +126,20 @@ char Page::right_sign(Print &doubtful)
     const Box &box = doubtful.letter->box;
     if (4 * box.width() <= box.height()) // nothing but a stroke
         return doubtful.sign;
-    std::array<Nearest, 128> nearest;
+    std::array<NearestShapes, 128> nearest;
     for (Print &print : prints_)
         if (&print != &doubtful && print.letter->confidence >= LIKELY &&
             (print.isSure || print.sign != doubtful.sign) && have_one_size(box, print.letter->box))
             nearest[size_t(print.sign)].add(difference(shape_of(doubtful), shape_of(print)));
     const float own = nearest[size_t(doubtful.sign)].mean(1);
     char best = doubtful.sign;
-    float least = std::min(LESS * own, own < Nearest::UNKNOWN ? LIKE : LIKE_WITHOUT_OWN);
+    float least = std::min(LESS * own, own < NearestShapes::UNKNOWN ? LIKE : LIKE_WITHOUT_OWN);
     for (const char sign : COMPARED)
         if (const float mean = nearest[size_t(sign)].mean(SEVERAL); sign != doubtful.sign && mean < least) {
             best = sign;
             least = mean;
         }
-    const bool isTold = own < Nearest::UNKNOWN || doubtful.sign != 'I'; // names begin with an I, too
+    const bool isTold = own < NearestShapes::UNKNOWN || doubtful.sign != 'I'; // names begin with an I, too
     return isTold && may_be(doubtful, best) ? best : doubtful.sign;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <numeric>
 #include <vector>
 
 namespace reading {
@@ -56,6 +57,20 @@ float difference(const PrintShape &a, const PrintShape &b)
     for (size_t i = 0; i < a.parts.size(); ++i)
         sum += std::abs(a.parts[i] - b.parts[i]);
     return float(sum) / float(a.parts.size());
+}
+
+void NearestShapes::add(float difference)
+{
+    ++count_;
+    for (float &other : least_)
+        if (difference < other)
+            std::swap(difference, other);
+}
+
+float NearestShapes::mean(size_t fewest) const
+{
+    const size_t count = std::min(count_, least_.size());
+    return count < fewest ? UNKNOWN : std::accumulate(least_.begin(), least_.begin() + count, 0.0f) / float(count);
 }
 
 } // namespace reading

@@ -23,4 +23,18 @@ bool have_one_size(const Box &a, const Box &b);
 // Of their parts, the mean.
 float difference(const PrintShape &a, const PrintShape &b);
 
+// How far a shape is from those of one sign that are most like it.
+class NearestShapes {
+public:
+    static constexpr float UNKNOWN = 255;
+
+    void add(float difference);
+    // Of three, or of as many as there are.
+    float mean(size_t fewest) const;
+
+private:
+    std::array<float, 3> least_{UNKNOWN, UNKNOWN, UNKNOWN};
+    size_t count_ = 0;
+};
+
 } // namespace reading

@@ -14,7 +14,7 @@ constexpr char32_t DAGGER = U'\u2020', DOUBLE_DAGGER = U'\u2021';
 // Signs on the line reach down to its foot, and quotation marks are lower than most figures.
 bool may_be_figure(const PlacedLetter &letter, float lift, float tall)
 {
-    constexpr std::u32string_view MISTAKEN = U"?!])}|/\\lI\u2022'\"\u2018\u2019\u201C\u201D\u00AE\u00A9\u00B0*%";
+    constexpr std::u32string_view MISTAKEN = U"?!])}|/\\lI\u2022'\"\u2018\u2019\u201C\u201D\u00AE\u00A9\u00B0*%;:$=-";
     constexpr float LEAST = 0.44f, MOST = 0.82f, RAISED = 0.23f; // heights of a tall letter
     const float own = float(letter.box.height()) / tall;
     return lift > RAISED && own > LEAST && own < MOST && MISTAKEN.find(letter.character.code) != MISTAKEN.npos;

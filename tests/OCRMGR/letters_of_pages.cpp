@@ -534,7 +534,8 @@ TEST_CASE("letters and figures that look alike are told by the others of their t
 {
     const char32_t *const text[] = {U"Load all the libraries from R_HOME and /usr/lib64/openblas,",
                                     U"then asn1_node and value1 with dll, -lm and rtools.html.",
-                                    U"There were 11 of 21 tables and 101 calls in 2011."};
+                                    U"There were 11 of 21 tables and 101 calls in 2011.",
+                                    U"Mercer, O. 51 tins of paint 5l, brass 81, and 3 l of milk"};
     Sheet sheet(2000, 500, 300);
     sheet.font(URW + "NimbusMonoPS-Bold.otf", 8);
     std::string expected;
@@ -837,29 +838,44 @@ TEST_CASE("small figures above the line are figures, and other signs up there st
 
 TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtful")
 {
-    Sheet sheet(1600, 300, 300);
-    const std::string font = URW + "NimbusRoman-Regular.otf";
-    int x = 150;
-    for (const auto &[word, exponent] : std::vector<std::pair<std::u32string, std::u32string>>{
-             {U"It has 10", U"3"}, {U"parts in 24 mm", U"3"}, {U"of blood, or 10", U"6"}, {U"in a cup; 10", U"-3"}}) {
-        sheet.font(font, 11);
-        sheet.move(x, 150);
-        sheet.write(word);
-        sheet.font(font, 7);
-        sheet.move(sheet.letters.back().right + 2, 132);
-        sheet.write(exponent);
-        x = sheet.letters.back().right + 14;
+    const struct {
+        std::string font;
+        double points;
+        std::vector<std::pair<std::u32string, std::u32string>> amounts;
+        std::u32string read;
+    } cases[] = {
+        {URW + "NimbusRoman-Regular.otf",
+         11,
+         {{U"It has 10", U"3"}, {U"parts in 24 mm", U"3"}, {U"of blood, or 10", U"6"}, {U"in a cup; 10", U"-3"}},
+         U"Ithas10\u00B3partsin24mm\u00B3ofblood,or106inacup;10-\u00B3"},
+        {DEJAVU + "DejaVuSerif.ttf",
+         9,
+         {{U"It weighs 30 kg/m", U"3"}, {U"in all, or 10", U"-2"}, {U"parts of 15 cm", U"3"}},
+         U"Itweighs30kg/m\u00B3inall,or10-\u00B2partsof15cm\u00B3"},
+    };
+    for (const auto &c : cases) {
+        Sheet sheet(1600, 300, 300);
+        int x = 150;
+        for (const auto &[word, exponent] : c.amounts) {
+            sheet.font(c.font, c.points);
+            sheet.move(x, 150);
+            sheet.write(word);
+            sheet.font(c.font, 0.64 * c.points);
+            sheet.move(sheet.letters.back().right + 2, 132);
+            sheet.write(exponent);
+            x = sheet.letters.back().right + 14;
+        }
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::u32string read;
+        for (const LETTER &letter : page.letters()) {
+            read += letter.code;
+            if (letter.code == U'6' || letter.code == U'-')
+                CHECK(letter.doubt > 100);
+        }
+        CHECK((read == c.read));
     }
-    Page page(sheet, true);
-    page.add_whole_page();
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    std::u32string read;
-    for (const LETTER &letter : page.letters()) {
-        read += letter.code;
-        if (letter.code == U'6' || letter.code == U'-')
-            CHECK(letter.doubt > 100);
-    }
-    CHECK((read == U"Ithas10\u00B3partsin24mm\u00B3ofblood,or106inacup;10-\u00B3"));
 }
 
 TEST_CASE("two thirds whose figures touch their stroke are no per cent without doubt")
