@@ -1,4 +1,5 @@
-// Pages with print on tints of dots are read without the dots, and those with a coloured stamp over their print without its ink.
+// Pages with print on tints of dots are read without the dots, and those with a coloured stamp over their print, or a watermark
+// beneath it, without its ink.
 #pragma once
 
 #include <cstdint>
@@ -10,5 +11,6 @@
 // image are those of without_dots().
 constexpr uint16_t BINMODE_EVEN_TINTS = 8;
 
-// The greys of a page whose tints were printed as dots, or that was stamped, with paper in their place; null for other pages.
+// The greys of a page whose tints were printed as dots, that was stamped, or that has a watermark, with paper in their place; null
+// for other pages.
 ZOVAPI std::shared_ptr<CImage> without_dots(CImage *page);

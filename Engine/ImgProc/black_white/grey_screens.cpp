@@ -14,6 +14,7 @@
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/last_pages.h"
 #include "ImgProc/black_white/stamps.h"
+#include "ImgProc/black_white/watermarks.h"
 #include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
@@ -236,13 +237,17 @@ struct EvenPage {
     std::shared_ptr<CImage> greys; // null where the page stays as it is
 };
 
-EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps)
+EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks)
 {
-    if (!stamps.find() && !screens.any())
+    const bool hasStamps = stamps.find(), hasMarks = marks.find();
+    if (!hasStamps && !hasMarks && !screens.any())
         return {};
     std::shared_ptr<CImage> greys = greys_of(image);
-    if (!stamps.clear_from(*greys) && !screens.any())
+    const bool lostStamps = hasStamps && stamps.clear_from(*greys);
+    if (!lostStamps && !hasMarks && !screens.any())
         return {};
+    if (hasMarks)
+        marks.clear_from(*greys);
     if (screens.any())
         make_even(greys.get(), screens);
     return {std::move(greys)};
@@ -255,11 +260,13 @@ std::shared_ptr<CImage> even_page(CImage *image)
         return nullptr;
     const Screens screens(image);
     Stamps stamps(image);
-    if (!screens.any() && !stamps.may_be_any())
+    Watermarks marks(image);
+    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
         return nullptr;
     static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
     return last
-        .get({pixel_sum(*image)}, [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps)); })
+        .get({pixel_sum(*image)},
+             [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); })
         ->greys;
 }
 

@@ -1,0 +1,76 @@
+// What is pale and wide beneath the print, and what only looks like it.
+#include <algorithm>
+#include <cmath>
+#include <doctest/doctest.h>
+
+#include "IMG/pages.h"
+#include "even_tints.h"
+#include "set_text.h"
+
+namespace {
+
+constexpr int WIDTH = 1600, HEIGHT = 2200;
+constexpr RECT PANEL = {300, 1000, 1300, 1500};
+
+bool is_in_panel(int x, int y) { return x >= PANEL.left && x < PANEL.right && y >= PANEL.top && y < PANEL.bottom; }
+
+// A large slanted cross, as wide as the strokes of "COPY".
+bool is_in_cross(int x, int y)
+{
+    return std::abs(x - 800) < 600 && std::min(std::abs(x - 800 - (y - 1100)), std::abs(x - 800 + (y - 1100))) < 60;
+}
+
+bool is_in_stripes(int x, int y) { return (x + y) % 160 < 80; }
+
+template <class Darkened>
+void darken(Bitmap &page, int percent, Darkened darkened)
+{
+    for (int y = 0; y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x)
+            if (darkened(x, y))
+                page.line(y)[x] = uint8_t(page.line(y)[x] * percent / 100);
+}
+
+std::shared_ptr<CImage> even_page(const Bitmap &page)
+{
+    CImage image;
+    fill_page(image, page, 8);
+    return without_dots(&image);
+}
+
+} // namespace
+
+TEST_CASE("a watermark beneath the print becomes paper, and panels stay")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    Bitmap plain = from_pix(scan(text.get(), 0).get());
+    darken(plain, 92, is_in_panel);
+    for (const auto &mark : {is_in_cross, is_in_stripes}) {
+        Bitmap page = plain;
+        darken(page, 80, mark);
+        const std::shared_ptr<CImage> even = even_page(page);
+        REQUIRE(even);
+        const Bitmap cleared = bitmap_of(*even);
+        int marked = 0, wrong = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                if (mark(x, y)) {
+                    ++marked;
+                    wrong += std::abs(cleared.line(y)[x] - plain.line(y)[x]) > 20; // 47 levels before
+                }
+        CHECK(20 * wrong < marked);
+    }
+}
+
+TEST_CASE("panels that hold their print, and what nothing is printed on, are no watermarks")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT), none(pixCreate(WIDTH, HEIGHT, 1));
+    const Bitmap printed = from_pix(scan(text.get(), 0).get()), blank = from_pix(scan(none.get(), 0).get());
+    CHECK(!even_page(printed));
+    Bitmap panel = printed;
+    darken(panel, 80, [](int, int y) { return y > 1000; });
+    CHECK(!even_page(panel));
+    Bitmap drawing = blank;
+    darken(drawing, 80, is_in_cross);
+    CHECK(!even_page(drawing));
+}
