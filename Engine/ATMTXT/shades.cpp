@@ -1,5 +1,5 @@
 // The ground of a line is what most pixels around it have. Where it differs from the paper, a rectangle grows around the line
-// as long as some of that ground lies beyond its sides. It is a shade when the ground ends there at once: light that falls off
+// as long as some of that ground lies beyond its sides. It is a shade when paper lies close beyond them: light that falls off
 // across a photographed page has no such ends. Only samples are looked at, so that a page of many shades costs next to nothing.
 #include "ATMTXT/shades.h"
 
@@ -122,28 +122,30 @@ private:
         return lighter;
     }
 
-    // Of a strip, per cent.
-    int share(const RECT &strip, int ground, int reach) const
+    // Of a strip's pixels, those within these levels; per cent.
+    int share(const RECT &strip, int darkest, int lightest) const
     {
-        int same = 0, count = 0;
+        int in = 0, count = 0;
         sample(strip, [&](int x, int y) {
-            same += std::abs(pixels_.grey(x, y) - ground) <= reach;
+            const int level = pixels_.grey(x, y);
+            in += level >= darkest && level <= lightest;
             ++count;
         });
-        return count ? 100 * same / count : 0;
+        return count ? 100 * in / count : 0;
     }
 
     // Beyond a side, or beyond the ruling line there.
     bool goes_on(const RECT &rect, size_t side, int ground) const
     {
         constexpr int SOME = 20, RULE = 3; // per cent: letters and pictures on the shade reach to its sides, too; steps
-        return share(Intersect(sides(rect)[side], all_), ground, reach(ground)) >= SOME ||
-               share(Intersect(sides(Widened(rect, RULE * step_))[side], all_), ground, reach(ground)) >= SOME;
+        const auto has_ground = [&](const RECT &strip) {
+            return share(Intersect(strip, all_), ground - reach(ground), ground + reach(ground)) >= SOME;
+        };
+        return has_ground(sides(rect)[side]) || has_ground(sides(Widened(rect, RULE * step_))[side]);
     }
 
     RECT grown(const RECT &line, int ground) const
     {
-        constexpr int FEW = 5;          // per cent
         constexpr int LEAST_WIDTH = 25; // steps
         RECT rect = Intersect(Widened(line, step_), all_);
         int32_t *const edges[] = {&rect.left, &rect.top, &rect.right, &rect.bottom};
@@ -157,12 +159,25 @@ private:
             }
         }
         rect = Intersect(rect, all_);
-        int sharp = 0, soft = 0;
+        return Width(rect) > LEAST_WIDTH * step_ && lies_on_paper(rect, ground) ? rect : RECT{};
+    }
+
+    // Beyond one side may be something darker, such as a picture.
+    bool lies_on_paper(const RECT &rect, int ground) const
+    {
+        constexpr int FEW = 5, HALF = 50, MOST = 70, DARKEST = 0, LIGHTEST = 255; // per cent; levels
+        const int above = ground + 2 * reach(ground), below = ground - 2 * reach(ground);
+        int onPaper = 0, besideDarker = 0;
         for (const RECT &side : sides(Widened(rect, 4 * step_))) {
-            if (const RECT beyond = Intersect(side, all_); !Empty(beyond))
-                ++(share(beyond, ground, 2 * reach(ground)) < FEW ? sharp : soft);
+            const RECT beyond = Intersect(side, all_);
+            if (Empty(beyond))
+                continue;
+            if (share(beyond, above + 1, LIGHTEST) >= MOST && share(beyond, below, above) < FEW)
+                ++onPaper;
+            else if (share(beyond, DARKEST, below - 1) < HALF || ++besideDarker > 1)
+                return false;
         }
-        return sharp > 0 && sharp >= soft && Width(rect) > LEAST_WIDTH * step_ ? rect : RECT{};
+        return onPaper > 0;
     }
 
     const Pixels pixels_;

@@ -34,13 +34,14 @@ void set_paper(TextPage &page, const AtmPage &header)
     page.resolution = header.resolution;
 }
 
-// Ruling lines may reach further than the text that the margins were measured by.
+// Ruling lines and pictures may reach further than the text that the margins were measured by.
 void make_room(TextPage &page)
 {
     RECT &margins = page.margins;
     for (const TextBlock &block : page.blocks) {
         margins.left = std::min(margins.left, PixelsToTwips(block.rect.left, page.resolution));
         margins.right = std::min(margins.right, page.paper.cx - PixelsToTwips(block.rect.right, page.resolution));
+        margins.bottom = std::min(margins.bottom, page.paper.cy - PixelsToTwips(block.rect.bottom, page.resolution));
     }
 }
 

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cstdlib>
 #include <map>
+#include <numeric>
 #include <utility>
 
 #include "letter_widths.h"
@@ -226,7 +227,9 @@ private:
         const std::vector<int> edges = cell_edges(parts, column);
         for (size_t i = 0; i < parts.size(); ++i) {
             PlacedColumn &next = row.columns.emplace_back(PlacedColumn{edges[i], edges[i + 1], {}});
+            const bool before = std::exchange(besideNext_, besideNext_ || i + 1 < parts.size());
             end = std::max(end, place(parts[i], next, y));
+            besideNext_ = before;
         }
         column.parts.push_back(std::move(row));
         return end;
@@ -341,7 +344,9 @@ private:
         default:
             part.left = snapped(before);
             part.firstIndent = std::abs(place.firstIndent) < SAME_EDGE ? 0 : place.firstIndent;
-            part.right = is_wrapped(paragraph) || reaches_right(paragraph) ? snapped(behind) : 0;
+            part.right = !is_wrapped(paragraph) && !reaches_right(paragraph) ? 0
+                         : besideNext_                                       ? std::max(behind, 0)
+                                                                             : snapped(behind);
         }
         // What stood across the space between two columns moves into its own.
         const int width = column.right - column.left, spare = width - std::min(width, place.right - place.left);
@@ -432,6 +437,7 @@ private:
     int textRight_ = 0; // where the page's text may end
     int endBehind_ = 0; // where the last paragraph of a column ends in the next one
     bool onPanel_ = false;
+    bool besideNext_ = false; // text follows on the right, and keeps its distance
 };
 
 } // namespace
@@ -473,6 +479,20 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
         top += row.height;
     }
     return in > out;
+}
+
+// Typed rows stand nearer to each other than the document's fonts want it, and a row grows with its text.
+int line_height_in(const TableRow &row, int size)
+{
+    constexpr int LOWEST = 70, SINGLE = 100;
+    int most = 1;
+    for (const auto &cell : row.cells)
+        most =
+            std::max(most, std::accumulate(cell.begin(), cell.end(), 0, [](int lines, const TextParagraph &paragraph) {
+                         return lines + std::max(paragraph.place.lines, 1);
+                     }));
+    const int needed = most * size * TWIPS_PER_POINT * SINGLE_LINE / 100;
+    return row.height ? std::clamp(row.height * SINGLE / std::max(needed, 1), LOWEST, SINGLE) : SINGLE;
 }
 
 std::vector<CellSpaces> spaces_in_columns(const std::vector<TableRow> &rows, int left)

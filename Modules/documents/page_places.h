@@ -52,6 +52,9 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);
 // Between the upper edge of a row, which is at `top`, and the text of a cell; 0 unknown.
 int space_above(const std::vector<TextParagraph> &cell, int top);
 
+// Of the lines of a row that is as high as on the page, per cent of single ones of that size in points.
+int line_height_in(const TableRow &row, int size);
+
 // How far the text of a column's cells stands from their edges, where it stands on that side.
 struct CellSpaces {
     int left, right;

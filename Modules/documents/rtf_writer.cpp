@@ -286,11 +286,12 @@ private:
         }
         if (least.left == NONE)
             return {paper, {USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN, USUAL_MARGIN}};
-        const auto margin = [](int wanted, int room) { // text needs a third of the paper
-            return std::clamp(wanted, LEAST_MARGIN, std::max(room, LEAST_MARGIN));
+        const int smallest = document_.inPlaces ? 0 : LEAST_MARGIN; // a scan may have been cut around its text
+        const auto margin = [smallest](int wanted, int room) {      // text needs a third of the paper
+            return std::clamp(wanted, smallest, std::max(room, smallest));
         };
         // Whoever adds a line needs room for it. Where text has its place, the margin holds nothing in place.
-        const int bottom = std::clamp(document_.inPlaces ? least.bottom / 2 : least.bottom, LEAST_MARGIN, USUAL_MARGIN);
+        const int bottom = std::clamp(document_.inPlaces ? least.bottom / 2 : least.bottom, smallest, USUAL_MARGIN);
         return {paper,
                 {margin(least.left, paper.cx / 3), margin(least.top, paper.cy / 3), margin(least.right, paper.cx / 3),
                  bottom}};
@@ -458,13 +459,18 @@ private:
         }
         const int size = std::max(paragraph.size(), 1), written = letter_size(size);
         const int lineHeight = part.lineHeight * size / written;
-        if (lineHeight != 100) {
-            command("\\sl", lineHeight * SINGLE_SPACING / 100);
-            rtf_ += "\\slmult1";
-        }
+        write_line_height(lineHeight);
         letterWidth_ = part.letterWidth * size / written; // they take the room that they have on the page
         write_runs(paragraph, size);
         letterWidth_ = 100;
+    }
+
+    void write_line_height(int percent) // of single lines
+    {
+        if (percent == 100)
+            return;
+        command("\\sl", percent * SINGLE_SPACING / 100);
+        rtf_ += "\\slmult1";
     }
 
     // An empty paragraph, as low as one can be. Shapes may hang on it.
@@ -568,7 +574,8 @@ private:
         if (part.space >= TWIPS_PER_POINT || breakBefore_)
             write_gap(part.space);
         write_table(*part.block, part.left);
-        write_picture(*part.block, column.right - column.left - part.left, part.left, part.top, part.height);
+        const bool last = depth_ == 0 && &part == &column.parts.back(); // nothing below has to keep its place
+        write_picture(*part.block, column.right - column.left - part.left, part.left, part.top, last ? 0 : part.height);
     }
 
     // ---- paragraphs ----
@@ -739,6 +746,7 @@ private:
                 continue;
             const std::vector<int> edges = table.edges(row);
             const std::string head = row_head(block, row, edges, left, middle);
+            lineHeight_ = document_.inPlaces ? line_height_in(row, table.size()) : 100;
             if (depth_ == 1)
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
@@ -750,6 +758,7 @@ private:
             }
             end_row(head);
         }
+        lineHeight_ = 100;
     }
 
     // As on the page, where the text of all cells has room enough.
@@ -810,6 +819,7 @@ private:
             const int indent = left && beside.left > 2 * RtfTable::CELL_GAP ? beside.left - RtfTable::CELL_GAP : 0;
             if (indent)
                 command("\\li", indent);
+            write_line_height(lineHeight_);
             letterWidth_ = table.letter_width(paragraph, width - indent);
             write_runs(paragraph, table.size(), table.has_smaller_letters());
             letterWidth_ = 100;
@@ -877,6 +887,7 @@ private:
     bool afterTable_ = false;   // nothing has come behind it
     int depth_ = 0;             // of cells around what is written
     int letterWidth_ = 100;     // per cent
+    int lineHeight_ = 100;      // of the cells of a row, per cent of single lines
     int scale_ = 100;           // of flowing text, per cent
     std::map<int, int> shades_; // their numbers in the table of colours
     std::string frame_;         // around what is written

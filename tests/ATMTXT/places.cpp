@@ -411,13 +411,15 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
     const struct {
         std::string what;
         int paper, ground, print, fall; // grey levels, the last from the page's left side to its right
+        int desk;                       // to be seen around the page, pixels
         bool shaded;
-    } cases[] = {{"pale", 246, 231, 20, 0, true},
-                 {"dark", 246, 40, 230, 0, true},
-                 {"white print on grey", 246, 150, 240, 0, true},
-                 {"black print on the same", 246, 150, 20, 0, true},
-                 {"none", 246, 246, 20, 0, false},
-                 {"a lamp on one side", 240, 240, 20, 60, false}};
+    } cases[] = {{"pale", 246, 231, 20, 0, 0, true},
+                 {"dark", 246, 40, 230, 0, 0, true},
+                 {"white print on grey", 246, 150, 240, 0, 0, true},
+                 {"black print on the same", 246, 150, 20, 0, 0, true},
+                 {"none", 246, 246, 20, 0, 0, false},
+                 {"a lamp on one side", 240, 240, 20, 60, 0, false},
+                 {"a lamp on one side of a dark desk", 240, 240, 20, 60, 90, false}};
     Typesetter text;
     text.line(0, 1700, 900, "on paper");
     text.line(1, 340, 330, "on a bar");
@@ -434,7 +436,8 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
                 for (int x = 0; x < 2400; ++x) {
                     const bool inBar = x >= bar.left && x < bar.right && y >= bar.top && y < bar.bottom;
                     const bool stroke = y >= 330 && y < 360 && x >= 340 && x < 500 && x % 10 < 4;
-                    const int level = stroke ? c.print : inBar ? c.ground : c.paper;
+                    const bool onDesk = std::min({x, y, 2399 - x, 1199 - y}) < c.desk;
+                    const int level = stroke ? c.print : inBar ? c.ground : onDesk ? 70 : c.paper;
                     pixels.GetLineAddress(y)[x] = uint8_t(level - c.fall * (2400 - x) / 2400);
                 }
             }
@@ -555,6 +558,32 @@ TEST_CASE("what is below a picture stays there when the picture shrinks to the m
     picture.picture = [] { return Picture{"x", false, 2480, 1000, 11904, 4800}; };
     page.blocks.insert(page.blocks.begin(), picture);
     CHECK(rtf_of(document).find("\\pichgoal4316\n78}\\par\n\\pard\\plain\\ql\\sl-484") != std::string::npos);
+    page.blocks.pop_back(); // an empty space below it would be another sheet
+    CHECK(rtf_of(document).ends_with("\\pichgoal4316\n78}\\par\n}\n"));
+}
+
+TEST_CASE("a scan that was cut around its text is one sheet, and so is one with narrow rows")
+{
+    const auto number_behind = [](const std::string &rtf, const std::string &name) {
+        const size_t at = rtf.find(name);
+        REQUIRE(at != rtf.npos);
+        return std::stoi(rtf.substr(at + name.size()));
+    };
+    Document document = document_of({{0, 20, 30, "up to its edges"}}, {{20, 30, 320, 60}});
+    document.pages[0].paper = {1680, 480};
+    document.pages[0].margins = {96, 144, 96, 144};
+    const std::string cut = rtf_of(document);
+    CHECK(number_behind(cut, "\\margl") == 96);
+    CHECK(number_behind(cut, "\\margb") <= 144);
+
+    Typesetter text;
+    text.line(0, 120, 1005, "typed");
+    text.line(0, 120, 1045, "rows");
+    atm::Page page =
+        text.page({zone({100, 1000, 540, 1080}, 0, 't')}, {{100, 1000, 540, 1040}, {100, 1040, 540, 1080}});
+    const std::string typed = rtf_of(document_of(page));
+    constexpr int SINGLE = 240, LINE = 230; // twips, of letters of 10 points
+    CHECK(number_behind(typed, "\\sl") * LINE / SINGLE <= number_behind(typed, "\\trrh"));
 }
 
 TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
