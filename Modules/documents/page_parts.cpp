@@ -102,14 +102,17 @@ Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
     return pieces;
 }
 
-// Whether a panel stands between texts of its column, whose upper one may grow.
+// Whether a panel stands between texts of its column, whose upper one may grow. Those between the bars of a form may be short.
 static bool interrupts_text(const RECT &panel, const Pieces &pieces)
 {
-    constexpr int WIDER_SHARE = 10;
+    constexpr int WIDER_SHARE = 10, HIGHEST_BAR = 700; // twips
+    const bool isBar = Height(panel) <= HIGHEST_BAR;
     bool above = false, below = false;
     for (const auto &[block, rect] : pieces) {
-        const bool inColumn = OverlapAcross(rect, panel) && !block->paragraphs.empty() &&
-                              std::abs(Width(rect) - Width(panel)) < Width(panel) / WIDER_SHARE;
+        const bool asWide = std::abs(Width(rect) - Width(panel)) < Width(panel) / WIDER_SHARE,
+                   inside = rect.left >= panel.left - TOUCH && rect.right <= panel.right + TOUCH;
+        const bool inColumn = OverlapAcross(rect, panel) && ((asWide && !block->paragraphs.empty()) ||
+                                                             (isBar && inside && !block->picture && !block->rule));
         above |= inColumn && is_above(rect, panel);
         below |= inColumn && is_above(panel, rect);
     }

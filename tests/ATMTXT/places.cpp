@@ -545,6 +545,14 @@ TEST_CASE("a bar between texts of its column moves with them, and no text goes o
     const std::string rtf = rtf_of(document);
     CHECK(rtf.find("\\trrh336\\trleft0\\clcbpat16") != std::string::npos);
     CHECK(rtf.find("{\\shp{") == std::string::npos);
+
+    Typesetter form; // its lines are short
+    form.line(0, 100, 100, "Smoker");
+    form.line(1, 110, 200, "Consent");
+    form.line(2, 100, 300, "I agree");
+    page = form.page({zone({100, 100, 220, 130}, 0), zone({110, 200, 250, 230}, 1), zone({100, 300, 240, 330}, 2)});
+    page.shades = {{{100, 180, 1020, 250}, 0x222222}};
+    CHECK(place_parts(document_of(page).pages[0], {MARGIN, TOP, 11000, 15000}).panels.empty());
 }
 
 TEST_CASE("what is below a picture stays there when the picture shrinks to the margins")
