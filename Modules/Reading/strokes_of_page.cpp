@@ -21,10 +21,20 @@ bool ends_word(const ReadLine &line, size_t i)
     return ends(i + 1) || (ends(i + 2) && !ChrIsAlpha(line[i + 1].code) && !ChrIsDigit(line[i + 1].code));
 }
 
+// "5l" and "0.5l": a longer number is one.
+bool is_short(const ReadLine &line, size_t i)
+{
+    constexpr int MOST_FIGURES = 2;
+    int figures = 0;
+    for (size_t k = i; k > 0 && !line[k].startsWord; --k)
+        figures += ChrIsDigit(line[k - 1].code);
+    return figures <= MOST_FIGURES;
+}
+
 bool may_be_litre(const ReadLine &line, size_t i)
 {
     return i > 0 && (is_code(line[i], u'1') || is_code(line[i], u'I')) && ChrIsDigit(line[i - 1].code) &&
-           ends_word(line, i);
+           ends_word(line, i) && is_short(line, i);
 }
 
 // The strokes of the page that their neighbours tell.
@@ -47,15 +57,15 @@ public:
 
     bool is_litre(const ReadLetter &letter) const
     {
-        constexpr float LIKE = 12, UNLIKE = 2; // a difference; times as much
+        constexpr float LIKE = 12, FARTHER = 6, UNLIKE = 2; // differences; times as much
         constexpr size_t SEVERAL = 3;
         if (!is_clear(letter.box))
             return false;
         const PrintShape shape = measure_shape(page_, letter.box);
         const float ell = nearest(shape, ells_).mean(SEVERAL);
         const auto is_unlike = [&](const std::vector<PrintShape> &others) {
-            const float other = nearest(shape, others).mean(1);
-            return other < NearestShapes::UNKNOWN && other >= UNLIKE * ell;
+            const float other = nearest(shape, others).least();
+            return other < NearestShapes::UNKNOWN && other >= std::max(UNLIKE * ell, ell + FARTHER);
         };
         return ell <= LIKE && is_unlike(ones_) && (is_code(letter, u'1') || is_unlike(capitals_));
     }
