@@ -352,8 +352,24 @@ bool has_serifs(const PlacedLetter &letter)
     return float(row_at(rows, 0.05f).right - row_at(rows, 0.5f).right) > SERIF * float(rows.size());
 }
 
+bool is_unbroken(const PlacedLetter &letter)
+{
+    return std::ranges::none_of(rows_of(letter), [](const InkRow &row) { return row.ink == 0; });
+}
+
+// Dark or coarse scans join them with their strokes.
+bool dots_stand_apart(const std::vector<PlacedLetter> &line)
+{
+    constexpr int SEVERAL = 2;
+    int apart = 0, joined = 0;
+    for (const PlacedLetter &letter : line)
+        if (letter.character.code == U'i')
+            ++(is_unbroken(letter) ? joined : apart);
+    return apart >= SEVERAL && apart >= joined;
+}
+
 // In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind an l. An i that lost its dot, as
-// in "find", is lower.
+// in "find", is lower; in "points" it may be as high.
 void read_inner_capitals(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view BEHIND = U"ptfdsv";
@@ -362,12 +378,14 @@ void read_inner_capitals(std::vector<PlacedLetter> &line)
     const auto is_capital = [&](const PlacedLetter &letter) {
         const std::vector<InkRow> rows = rows_of(letter);
         return float(rows.size()) > TALL * tall && 3 * size_t(row_at(rows, 0.7f).width()) < rows.size() &&
-               std::ranges::none_of(rows, [](const InkRow &row) { return row.ink == 0; });
+               is_unbroken(letter);
     };
+    const bool areApart = dots_stand_apart(line);
     for (size_t i = 1; i + 2 < line.size(); ++i) {
         char32_t &code = line[i].character.code;
         const auto goes_on = [&](size_t j) { return !line[j].character.startsWord; };
-        if (((code == U'l' && !has_flag(line[i])) || (code == U'i' && is_capital(line[i]))) &&
+        if (((code == U'l' && !has_flag(line[i])) ||
+             (code == U'i' && !line[i].character.known && areApart && is_capital(line[i]))) &&
             is_small(line[i - 1].character.code) && goes_on(i) && goes_on(i + 1) && goes_on(i + 2) &&
             line[i + 1].character.code == U'n' && BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
             code = U'I';
