@@ -21,8 +21,8 @@
 #include "repeated_letters.h"
 #include "rings.h"
 #include "signs.h"
+#include "signs_of_page.h"
 #include "spaces.h"
-#include "strokes_of_page.h"
 #include "underscores.h"
 #include "units.h"
 
@@ -70,7 +70,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
     read_faded_fours,
     correct_figures,
-    read_litres_of_page,
+    read_signs_of_page,
     correct_doubtful_letters,
     read_lost_tails,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },

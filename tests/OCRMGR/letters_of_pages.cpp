@@ -530,24 +530,33 @@ TEST_CASE("code in printed text is parted where it has a space")
     CHECK(page.text() + " " == expected);
 }
 
-TEST_CASE("letters and figures that look alike are told by the others of their type")
+TEST_CASE("signs that look alike are told by the others of their type")
 {
-    const char32_t *const text[] = {U"Load all the libraries from R_HOME and /usr/lib64/openblas,",
-                                    U"then asn1_node and value1 with dll, -lm and rtools.html.",
-                                    U"There were 11 of 21 tables and 101 calls in 2011.",
-                                    U"Mercer, O. 51 tins of paint 5l, brass 81, and 3 l of milk"};
-    Sheet sheet(2000, 500, 300);
-    sheet.font(URW + "NimbusMonoPS-Bold.otf", 8);
-    std::string expected;
-    for (const char32_t *line : text) {
-        sheet.write(line);
-        sheet.newline(1.5);
-        expected += std::string(line, line + std::char_traits<char32_t>::length(line)) + " ";
+    const struct {
+        std::string font;
+        std::vector<std::u32string> text;
+    } cases[] = {
+        {"NimbusMonoPS-Bold.otf",
+         {U"Load all the libraries from R_HOME and /usr/lib64/openblas,",
+          U"then asn1_node and value1 with dll, -lm and rtools.html.",
+          U"There were 11 of 21 tables and 101 calls in 2011.",
+          U"Mercer, O. 51 tins of paint 5l, brass 81, and 3 l of milk"}},
+        {"URWGothic-Book.otf",
+         {U"\u00A39.41 \u00A35.50 \u00A34.54 \u00A316.41", U"Tea \u00A32.15 1991 42.91 8.51", U"51 87,241 413.41 1991",
+          U"53,502 59.11 517.78", U"\u00A315.20 \u00A33.55 \u00A314.95"}},
+    };
+    for (const auto &c : cases) {
+        Sheet sheet(2000, 500, 300);
+        sheet.font(URW + c.font, 8);
+        for (const std::u32string &line : c.text) {
+            sheet.write(line);
+            sheet.newline(1.5);
+        }
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(letters_read(page) == letters_set(sheet));
     }
-    Page page(sheet);
-    page.add_whole_page();
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() + " " == expected);
 }
 
 TEST_CASE("an underline that leaves out the tails of letters holds no underscores")
