@@ -106,9 +106,13 @@ bool lies_flat(const CTransform &t, SIZE size)
     return std::abs(turn) <= CROOKED && std::abs(top.y / top.x - turn) <= LEVEL && !crooked(left) && !crooked(right);
 }
 
-// Letters that stand below each other as close as in a line look like lines that run down the page.
-bool runs_down(CImage &work)
+// Letters that stand below each other as close as in a line look like lines that run down the page. ImageSkewDetect knows
+// better, but only of pages that are not too crooked for it.
+bool runs_down(CImage &work, double skew)
 {
+    constexpr double STEEPEST = 0.27; // slope
+    if (std::abs(std::tan(PI / 2 - std::abs(skew))) > STEEPEST)
+        return true;
     tagPOINT slope{};
     return ImageSkewDetect(&work, IMG_ROTATE_AUTO, &slope) && std::abs(slope.x) > std::abs(slope.y);
 }
@@ -136,7 +140,7 @@ ZOVERR deskew(CImage &source, CImage &out, IMG3D &record)
     CTransform transform, *wanted = record.transform;
     record.work = &work, record.source = &source, record.transform = &transform;
     const ZOVERR code = SearchPosMark(record);
-    const bool isMistaken = !code && !record.uncorrected && !record.horizontal && !runs_down(work);
+    const bool isMistaken = !code && !record.uncorrected && !record.horizontal && !runs_down(work, record.skew);
     record.work = record.source = nullptr, record.transform = wanted;
     RECT box;
     if (code || record.uncorrected || record.keep)

@@ -128,6 +128,15 @@ TEST_CASE("photographed pages become flat")
         }
 }
 
+TEST_CASE("a crooked sheet on its side becomes flat")
+{
+    CImage photo, page;
+    photograph({"on its side", 0.2, 0, 107}, 8, photo);
+    IMG3D record{};
+    REQUIRE(Img3DDeskew(&photo, &page, &record) == ZOV_OK);
+    CHECK(record.uncorrected == 0);
+}
+
 TEST_CASE("a page without text, or without need, stays as it is")
 {
     std::mt19937 random(5);
