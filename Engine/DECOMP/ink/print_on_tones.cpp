@@ -134,7 +134,7 @@ bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, co
         if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) &&
             (isGround || stands_on_even_ground(source, line))) {
             inLines += letters;
-            if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.letters))
+            if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.inLines))
                 return true;
         }
     return false;
