@@ -128,13 +128,14 @@ bool are_gone(const std::vector<RECT> &letters, CImage *page)
     return LARGE * size_t(left) <= letters.size();
 }
 
-void bring_to_size(std::vector<RECT> &places, SIZE from, SIZE to)
+std::vector<RECT> in_size(std::vector<RECT> places, SIZE from, SIZE to)
 {
     const auto first = [](int at, int was, int is) { return int32_t(int64_t(at) * is / was); };
     const auto end = [](int at, int was, int is) { return int32_t((int64_t(at) * is + was - 1) / was); };
     for (RECT &r : places)
         r = {first(r.left, from.cx, to.cx), first(r.top, from.cy, to.cy), end(r.right, from.cx, to.cx),
              end(r.bottom, from.cy, to.cy)};
+    return places;
 }
 
 // What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
@@ -170,14 +171,13 @@ PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std
     PrintOfSides found = print_of_sides(*print, smallInk, [&] { return cut_at(NEAR_PAPER); });
     if (found.otherLetters.empty())
         return {};
-    bring_to_size(found.otherLetters, small, size);
-    bring_to_size(found.ownLines, small, size);
+    const std::vector<RECT> otherLetters = in_size(found.otherLetters, small, size);
     double share = 0.8;
     do {
         convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
         share -= 0.05;
-    } while (share > PALE_PRINT && !are_gone(found.otherLetters, ink.get()));
-    return {share, std::move(found)}; // large letters are a little darker than the last cut
+    } while (share > PALE_PRINT && !are_gone(otherLetters, ink.get()));
+    return {share, small, std::move(found)}; // large letters are a little darker than the last cut
 }
 
 // Where there are photographs, they are what is pale.
@@ -185,16 +185,15 @@ bool clear_other_side(CImage *image, LineConversion conversion, const std::vecto
 {
     if (cells.empty() || PageLevels(image).has_photograph())
         return false;
-    const auto sides =
-        known_sides(*image, out->Size(), [&] { return look_at_both_sides(image, conversion, cells, out->Size()); });
+    const auto sides = known_sides(*image, [&] { return look_at_both_sides(image, conversion, cells, out->Size()); });
     if (!sides->ink)
         return false;
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(out->ImageConstructor(0)));
     convert_on_grounds(image, conversion, thresholds_at(sides->ink, cells), ink.get());
-    for (const RECT &letter : sides->print.otherLetters)
+    for (const RECT &letter : in_size(sides->print.otherLetters, sides->size, out->Size()))
         check(ink->ClearRect(&letter));
-    for (const RECT &line : sides->print.ownLines)
+    for (const RECT &line : in_size(sides->print.ownLines, sides->size, out->Size()))
         check(ink->CopyRect(&line, out, &line, IMG_STRETCH_DELETE));
     check(out->Attach(*ink));
     return true;

@@ -9,17 +9,16 @@ namespace {
 struct Key {
     uint64_t pixels = 0;
     LANG_ENA languages{}; // some lines are read
-    int32_t width = 0, height = 0;
 
     bool operator==(const Key &) const = default;
 };
 
 } // namespace
 
-std::shared_ptr<const PaleSides> known_sides(CImage &page, SIZE size, const std::function<PaleSides()> &look)
+std::shared_ptr<const PaleSides> known_sides(CImage &page, const std::function<PaleSides()> &look)
 {
     static auto &last = *new LastPages<Key, const PaleSides>; // threads may still work when the process ends
-    Key key{.pixels = pixel_sum(page), .width = size.cx, .height = size.cy};
+    Key key{.pixels = pixel_sum(page)};
     ChrGetLanguages(key.languages);
     return last.get(key, [&] { return std::make_shared<const PaleSides>(look()); });
 }

@@ -9,8 +9,8 @@
 
 struct PaleSides {
     double ink = 0; // the share of the paper's level that only ink is below; 0 where nothing shows through
+    SIZE size{};    // of the page on which its print has these places
     PrintOfSides print;
 };
 
-// `size` is that of the black-and-white page.
-std::shared_ptr<const PaleSides> known_sides(CImage &page, SIZE size, const std::function<PaleSides()> &look);
+std::shared_ptr<const PaleSides> known_sides(CImage &page, const std::function<PaleSides()> &look);

@@ -1,5 +1,5 @@
 // A small network tells how much a shape looks like an upright letter. It is asked about each letter in all eight ways, so it
-// prefers none by itself. bench/letter_ways.py teaches it letters of many fonts and scripts, soft and bold as they show through paper.
+// prefers none by itself. bench/letter_ways.py teaches it letters of many fonts and scripts, as they show through paper.
 #include "ImgProc/turning/letter_ways.h"
 
 #include <algorithm>
@@ -36,16 +36,19 @@ Shape shape_of(const BitmapView &page, const RECT &letter)
     return shape;
 }
 
-float looks_upright(const Shape &shape)
+using Likely = std::array<float, LetterWays::KINDS>;
+
+Likely looks_upright(const Shape &shape)
 {
     std::array<float, HIDDEN> sums;
     std::copy(std::begin(BIAS), std::end(BIAS), sums.begin());
     for (size_t i = 0; i < shape.size(); ++i)
         for (size_t j = 0; j < HIDDEN; ++j)
             sums[j] += shape[i] * IN[i][j];
-    float result = 0;
+    Likely result{};
     for (size_t j = 0; j < HIDDEN; ++j)
-        result += std::max(sums[j], 0.f) * OUT[j];
+        for (size_t kind = 0; kind < result.size(); ++kind)
+            result[kind] += std::max(sums[j], 0.f) * OUT[j][kind];
     return result;
 }
 
@@ -66,33 +69,43 @@ Shape mirrored(Shape shape)
     return shape;
 }
 
-// Of one or the other.
-float either(float a, float b) { return std::max(a, b) + std::log1p(std::exp(-std::abs(a - b))); }
-
 } // namespace
 
 LetterWays &LetterWays::operator+=(const LetterWays &other)
 {
-    for (size_t i = 0; i < logs.size(); ++i)
-        logs[i] += other.logs[i];
+    for (size_t way = 0; way < logs.size(); ++way)
+        for (size_t kind = 0; kind < KINDS; ++kind)
+            logs[way][kind] += other.logs[way][kind];
+    letters += other.letters;
     return *this;
 }
 
-float LetterWays::level() const
+// One of the ways, whatever the kind.
+float LetterWays::any_of(std::initializer_list<size_t> ways) const
 {
-    return either(either(logs[0], logs[2]), either(logs[4], logs[6])) -
-           either(either(logs[1], logs[3]), either(logs[5], logs[7]));
+    float most = -INFINITY, sum = 0;
+    for (const size_t way : ways)
+        most = std::max(most, *std::ranges::max_element(logs[way]));
+    for (const size_t way : ways)
+        for (const float log : logs[way])
+            sum += std::exp(log - most);
+    return most + std::log(sum);
 }
+
+float LetterWays::level() const { return any_of({0, 2, 4, 6}) - any_of({1, 3, 5, 7}); }
+
+float LetterWays::upright() const { return any_of({0}) - any_of({2}); }
 
 float LetterWays::own_side(bool lying) const
 {
     const size_t first = lying ? 1 : 0;
-    return either(logs[first], logs[first + 2]) - either(logs[first + 4], logs[first + 6]);
+    return any_of({first, first + 2}) - any_of({first + 4, first + 6});
 }
 
 LetterWays ways_of(const BitmapView &page, const RECT &letter)
 {
     LetterWays ways;
+    ways.letters = 1;
     Shape shape = shape_of(page, letter);
     for (size_t turns = 0; turns < 4; ++turns, shape = turned_left(shape)) {
         ways.logs[turns] = looks_upright(shape);

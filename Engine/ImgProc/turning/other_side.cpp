@@ -3,7 +3,7 @@
 #include "ImgProc/turning/other_side.h"
 
 #include <algorithm>
-#include <numeric>
+#include <cmath>
 
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
@@ -32,32 +32,31 @@ bool is_single(const Glyph &letter)
     return 10 * letter.width >= 3 * letter.height && 5 * letter.width <= 7 * letter.height;
 }
 
-class Sides {
-public:
-    Sides(CImage &print, const std::vector<Glyph> &letters) : ways_(letters.size())
-    {
-        const LockedPixels page(&print);
-        for (size_t i = 0; i < letters.size(); ++i)
-            if (is_single(letters[i])) {
-                ways_[i] = ways_of(page, letters[i].box());
-                level_ += ways_[i].level();
-            }
-    }
+std::vector<LetterWays> ways_of_all(CImage &print, const std::vector<Glyph> &letters)
+{
+    const LockedPixels page(&print);
+    std::vector<LetterWays> ways(letters.size());
+    for (size_t i = 0; i < letters.size(); ++i)
+        if (is_single(letters[i]))
+            ways[i] = ways_of(page, letters[i].box());
+    return ways;
+}
 
-    bool lying() const { return level_ < 0; }
+LetterWays sum_of(const std::vector<LetterWays> &letters)
+{
+    LetterWays sum;
+    for (const LetterWays &letter : letters)
+        sum += letter;
+    return sum;
+}
 
-    float own_side(const LinedGlyphs &text, const TextLine &line) const
-    {
-        LetterWays all;
-        for (int i = line.first; i >= 0; i = text.glyphs()[size_t(i)].next)
-            all += ways_[size_t(text.glyphs()[size_t(i)].id)];
-        return all.own_side(lying());
-    }
-
-private:
-    std::vector<LetterWays> ways_;
-    float level_ = 0;
-};
+LetterWays ways_of_line(const std::vector<LetterWays> &letters, const LinedGlyphs &text, const TextLine &line)
+{
+    LetterWays ways;
+    for (int i = line.first; i >= 0; i = text.glyphs()[size_t(i)].next)
+        ways += letters[size_t(text.glyphs()[size_t(i)].id)];
+    return ways;
+}
 
 enum class Side { Unknown, Own, Other };
 
@@ -89,14 +88,14 @@ struct Look {
     const TextLine *line;
 };
 
-// Most of the pale print of a page is on one side, and all its letters together tell which, unless they are too soft. `all` are
-// their looks. Those of a script that the network never saw may seem mirrored, as Khmer ones do.
-Side side_by_letters(float all, size_t letters)
+// Most of the pale print of a page is on one side, and all its letters together tell which, unless they are too soft or noisy.
+// `all` is their look.
+Side side_by_letters(float all, int letters)
 {
-    constexpr float SURE = 40, UPRIGHT = 0.1f, MIRRORED = 1.05f; // of a page, and of a letter
-    if (all > std::max(SURE, UPRIGHT * float(letters)))
-        return Side::Own;
-    return all < -std::max(SURE, MIRRORED * float(letters)) ? Side::Other : Side::Unknown;
+    constexpr float SURE = 20, OF_EACH = 0.12f;
+    if (std::abs(all) < std::max(SURE, OF_EACH * float(letters)))
+        return Side::Unknown;
+    return all > 0 ? Side::Own : Side::Other;
 }
 
 // The most mirrored lines come first.
@@ -112,10 +111,10 @@ Side side_by_reading(const std::vector<Look> &looks, const SingleLines &lines, f
     return mirrored > upright && (mirrored == ENOUGH || all < -CLEAR) ? Side::Other : Side::Unknown;
 }
 
-bool is_other(const Look &look, const SingleLines &lines)
+bool is_other(const Look &look, float mirrored, const SingleLines &lines)
 {
     constexpr float BEYOND_DOUBT = 30; // no single word reaches it by chance: from behind, WARNING looks Russian
-    return look.own < -CLEAR ||
+    return look.own < mirrored ||
            (look.own > CLEAR && look.own < BEYOND_DOUBT && read_side(lines, *look.line) == Side::Other);
 }
 
@@ -128,8 +127,8 @@ PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std:
     const std::vector<Glyph> letters = pale_letters(print, ink, resolution);
     if (letters.size() < FEWEST_LETTERS)
         return {};
-    const Sides sides(print, letters);
-    const bool lying = sides.lying();
+    const std::vector<LetterWays> ways = ways_of_all(print, letters);
+    const bool lying = sum_of(ways).level() < 0;
     LinedGlyphs text(lying ? exchanged(letters) : letters, lying ? scale.exchanged() : scale);
     int slope = 0;
     text.link(slope);
@@ -137,12 +136,15 @@ PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std:
     text.level(slope);
     UpDownVote vote = vote_up_down(text);
     std::vector<Look> looks;
-    for (const TextLine &line : vote.lines)
-        looks.push_back({sides.own_side(text, line), &line});
+    LetterWays ofAll;
+    for (const TextLine &line : vote.lines) {
+        const LetterWays ofLine = ways_of_line(ways, text, line);
+        looks.push_back({ofLine.own_side(lying), &line});
+        ofAll += ofLine;
+    }
     std::ranges::stable_sort(looks, {}, &Look::own);
-    const float all =
-        std::accumulate(looks.begin(), looks.end(), 0.f, [](float sum, const Look &look) { return sum + look.own; });
-    const Side side = side_by_letters(all, letters.size());
+    const float all = ofAll.own_side(lying);
+    const Side side = side_by_letters(all, ofAll.letters);
     if (looks.empty() || side == Side::Own)
         return {};
 
@@ -151,8 +153,9 @@ PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std:
     if (side == Side::Unknown && side_by_reading(looks, lines, all) != Side::Other)
         return {};
     PrintOfSides found;
+    const float mirrored = looks.front().own < -CLEAR ? -CLEAR : 0; // where print is soft, no line is clear
     for (const Look &look : looks)
-        if (is_other(look, lines))
+        if (is_other(look, mirrored, lines))
             for (int i = look.line->first; i >= 0; i = text.glyphs()[size_t(i)].next)
                 found.otherLetters.push_back(letters[size_t(text.glyphs()[size_t(i)].id)].box());
         else if (look.own > CLEAR)
