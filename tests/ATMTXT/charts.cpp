@@ -289,6 +289,25 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   },
                   {{420, 400, 1704, 1020}},
                   {{400, 380, 1724, 1040}}},
+                 {"a map of heat, which has no paper between its shades, with its names",
+                  [](Sheet &s) {
+                      s.paint({600, 500, 1400, 900},
+                              [](int x, int y) { return 40 + 37 * (x / 100 * 3 + y / 100) % 160; });
+                      s.zones.push_back(zone({600, 500, 1400, 900}, 1, 'g'));
+                      for (int row = 0; row < 4; ++row)
+                          s.words(500, 540 + 100 * row, "Ash");
+                      s.words(620, 460, "Jan      Feb      Mar");
+                  },
+                  {{500, 460, 1400, 900}},
+                  {{480, 440, 1420, 920}}},
+                 {"an emblem beside an address",
+                  [](Sheet &s) {
+                      pie(s);
+                      for (const int y : {620, 660, 700})
+                          s.words(1100, y, "High Street");
+                  },
+                  {{550, 450, 1050, 950}},
+                  {{530, 430, 1070, 970}}},
                  {"pale slices, and a legend far beside them",
                   [](Sheet &s) {
                       pie(s);

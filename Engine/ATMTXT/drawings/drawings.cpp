@@ -17,6 +17,7 @@
 #include "ATMTXT/drawings/tones.h"
 #include "imgapi.h"
 #include "rects.h"
+
 namespace atm {
 
 namespace {
@@ -165,18 +166,10 @@ bool is_picture_of_layout(const RECT &drawing, const Page &page)
            std::none_of(page.lines.begin(), page.lines.end(), stands_on);
 }
 
-// A caption stands on one side of a picture; the names of a chart on several.
-bool has_names_around(const RECT &drawing, const RECT &withNames)
-{
-    const bool across = withNames.left < drawing.left || withNames.right > drawing.right,
-               down = withNames.top < drawing.top || withNames.bottom > drawing.bottom;
-    return across && down;
-}
-
 class DrawingSearch {
 public:
     DrawingSearch(CImage &image, CImage &bits, const Page &page)
-        : page_(page), cells_(image, bits), pictures_(image, page.resolution), bounds_(image.Bounds()),
+        : page_(page), cells_(image, bits), pictures_(image, page.resolution), names_(page), bounds_(image.Bounds()),
           inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
     {
         for (const RECT &rule : page.rules)
@@ -198,7 +191,6 @@ public:
         const std::vector<RECT> inCells = take_tables(drawn);
         const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
         drawn.insert(drawn.end(), strokes.begin(), strokes.end());
-        std::vector<RECT> drawings;
         const auto take = [&](const Drawing &drawing) {
             const int width = Width(drawing.rect), height = Height(drawing.rect);
             if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ || 4 * drawing.free < inch_)
@@ -207,11 +199,9 @@ public:
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
             if (is_list(rect))
                 return false;
-            const NamedChart chart = named(rect);
-            const bool isSeen =
-                is_picture_of_layout(rect, page_) && !chart.hasLegend && !has_names_around(rect, chart.rect);
+            const bool isSeen = is_picture_of_layout(rect, page_) && SameRect(rect, named(rect));
             if (!Empty(rect) && !isSeen && !is_shadow(place, page_))
-                add(drawings, rect);
+                add(drawings_, rect);
             return !Empty(rect);
         };
         for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_)) {
@@ -221,25 +211,49 @@ public:
                 take({part.rect, part.free, part.free <= part.rules});
         }
         for (const RECT &network : networks_)
-            replace(drawings, with_labels(network, Words::IN_BOXES, page_));
-        join_neighbours(drawings, page_);
+            replace(drawings_, with_labels(network, Words::IN_BOXES, page_));
+        join_neighbours(drawings_, page_);
         std::vector<RECT> whole = inCells;
-        for (const RECT &drawing : drawings)
-            add(whole, Intersect(Widened(named(drawing).rect, aroundLetters_), bounds_));
+        for (const RECT &drawing : drawings_)
+            add(whole, Intersect(Widened(named(drawing), aroundLetters_), bounds_));
         return whole;
     }
 
 private:
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
 
-    NamedChart named(const RECT &drawing) const
+    RECT named(const RECT &drawing) const
     {
-        const bool isChart =
-            4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution && pictures_.is_drawn(drawing);
-        const NamedChart named = isChart ? with_names(drawing, pictures_, page_) : NamedChart{drawing};
-        const bool reachesIntoText = isChart && Empty(with_labels(named.rect, Words::IN_BOXES, page_));
-        return reachesIntoText ? NamedChart{drawing} : named;
+        const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
+                             is_drawn(drawing) && !is_of_list(drawing);
+        const RECT named = isChart ? names_.with_names(drawing, pictures_) : drawing;
+        return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
     }
+
+    // Pictures of one size right below each other have words beside them, not around.
+    bool is_of_list(const RECT &drawing) const
+    {
+        const auto is_next = [&](const RECT &a, const RECT &b) {
+            const int width = std::min(Width(a), Width(b)), height = std::min(Height(a), Height(b));
+            return 2 * std::min(width, height) > page_.resolution && std::abs(a.left - b.left) < width / 4 &&
+                   std::abs(a.right - b.right) < width / 4 && b.top >= a.bottom && b.top - a.bottom < height &&
+                   std::none_of(page_.lines.begin(), page_.lines.end(), [&](const Line &line) {
+                       return Overlap(page_.box_of(line), {a.left, a.bottom, a.right, b.top});
+                   });
+        };
+        std::vector<RECT> pictures = drawings_;
+        for (const Zone &zone : page_.zones) {
+            if (zone.graphic())
+                pictures.push_back(zone.rect);
+        }
+        return std::any_of(pictures.begin(), pictures.end(), [&](const RECT &a) {
+            return std::any_of(pictures.begin(), pictures.end(), [&](const RECT &b) {
+                return is_next(a, b) && (Overlap(drawing, a) || Overlap(drawing, b));
+            });
+        });
+    }
+
+    bool is_drawn(const RECT &picture) const { return pictures_.is_drawn(picture) || names_.are_around(picture); }
 
     // Photographs with words beside them.
     bool is_list(const RECT &rect) const
@@ -258,7 +272,7 @@ private:
     {
         std::vector<Stroke> drawn;
         for (const Zone &zone : page_.zones) {
-            if (zone.graphic() && pictures_.is_drawn(zone.rect))
+            if (zone.graphic() && is_drawn(zone.rect))
                 drawn.push_back({cells_.of_page(zone.rect), inch_, 0});
             else if (zone.graphic())
                 photographs_.push_back(zone.rect);
@@ -289,7 +303,8 @@ private:
     const Page &page_;
     Cells cells_;
     const DrawnPictures pictures_;
-    std::vector<RECT> photographs_, networks_;
+    const Names names_;
+    std::vector<RECT> photographs_, networks_, drawings_;
     const RECT bounds_;
     const int inch_; // cells
     const int aroundLetters_;

@@ -150,39 +150,33 @@ RECT DrawnPictures::with_lines(const RECT &drawing) const
     return all;
 }
 
-bool DrawnPictures::has_bar(const RECT &line) const
+std::optional<int> DrawnPictures::mark_before(const RECT &name) const
 {
-    constexpr int SHORTEST_SHARE = 10, THINNEST_SHARE = 30; // of an inch
-    const int half = resolution_ / THINNEST_SHARE / 2, y = line.top;
-    if (!pixels_ || y < half || y + half >= all_.bottom)
-        return false;
-    int run = 0;
-    for (int x = std::max<int>(line.left, 0); x < std::min(line.right, all_.right); ++x) {
-        const bool isInk = !is_paper(pixels_.grey(x, y)) && !is_paper(pixels_.grey(x, y - half)) &&
-                           !is_paper(pixels_.grey(x, y + half));
-        run = isInk ? run + 1 : 0;
-        if (SHORTEST_SHARE * run > resolution_)
-            return true;
-    }
-    return false;
-}
-
-std::optional<uint32_t> DrawnPictures::mark_before(const RECT &letter) const
-{
-    const int height = Height(letter), y = (letter.top + letter.bottom) / 2;
-    if (!have_tones() || y < 0 || y >= all_.bottom)
-        return std::nullopt;
-    int width = 0;
-    for (int x = std::min(letter.left - 2, all_.right - 1); x >= std::max(letter.left - 3 * height, 0); --x) {
-        if (!is_paper(pixels_.grey(x, y))) {
-            ++width;
-        } else if (2 * width > height) {
-            return pixels_.color(x + width / 2, y);
-        } else {
-            width = 0;
+    const int height = Height(name), top = std::max(name.top, 0), bottom = std::min(name.bottom, all_.bottom);
+    const auto has_ink = [&](int x) {
+        for (int y = top; y < bottom; ++y) {
+            if (!is_paper(pixels_.grey(x, y)))
+                return true;
         }
+        return false;
+    };
+    int width = 0;
+    for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - 3 * height, 0); --x) {
+        if (has_ink(x))
+            ++width;
+        else if (2 * width > height)
+            return pixels_.grey(x + width / 2, (top + bottom) / 2);
+        else
+            width = 0;
     }
     return std::nullopt;
+}
+
+bool DrawnPictures::are_of_legend(const std::vector<int> &marks) const
+{
+    constexpr int LEAST = 12; // levels
+    const auto [darkest, lightest] = std::minmax_element(marks.begin(), marks.end());
+    return marks.size() > 1 && (*lightest - *darkest > LEAST || is_paper(*darkest));
 }
 
 // Strokes of letters are thinner.

@@ -25,11 +25,11 @@ public:
     // With the lines of its net that go on at its left and right.
     RECT with_lines(const RECT &drawing) const;
 
-    // Whether a line of pixels leads through a bar.
-    bool has_bar(const RECT &line) const;
+    // The shade in the middle of a mark before a word.
+    std::optional<int> mark_before(const RECT &name) const;
 
-    // The colour of a mark before a word, as legends have them: 0xRRGGBB.
-    std::optional<uint32_t> mark_before(const RECT &letter) const;
+    // Those of a legend differ, or are hollow where black and white leaves no other way; those of a list are equal.
+    bool are_of_legend(const std::vector<int> &marks) const;
 
 private:
     bool goes_on(const RECT &strip) const;

@@ -11,13 +11,18 @@ namespace atm {
 
 namespace {
 
+auto paragraph_of(const Line &line, const Page &page)
+{
+    return std::find_if(page.paragraphs.begin(), page.paragraphs.end(), [&](const Paragraph &paragraph) {
+        return &line >= &page.lines[size_t(paragraph.firstLine)] && &line <= &page.lines[size_t(paragraph.lastLine)];
+    });
+}
+
 // Whether its paragraph is text, however narrow the column beside a picture is.
 bool is_in_text(const Line &line, const Page &page)
 {
     constexpr int FEWEST_LINES = 3, FEWEST_LETTERS = 12; // in a line
-    const auto own = std::find_if(page.paragraphs.begin(), page.paragraphs.end(), [&](const Paragraph &paragraph) {
-        return &line >= &page.lines[size_t(paragraph.firstLine)] && &line <= &page.lines[size_t(paragraph.lastLine)];
-    });
+    const auto own = paragraph_of(line, page);
     if (own == page.paragraphs.end())
         return false;
     const int lines = own->lastLine - own->firstLine + 1,
@@ -30,14 +35,35 @@ bool is_in_text(const Line &line, const Page &page)
 bool is_text(const Line &line, const Page &page)
 {
     constexpr int LONGEST_LABEL = 25; // letters
+    const auto own = paragraph_of(line, page);
+    const bool isAlone = own != page.paragraphs.end() && own->firstLine == own->lastLine; // nothing is justified there
+    const int widest = isAlone ? 3 * line.maxHeight / 4 : line.maxHeight;                 // white between words
     int stretch = 0;
     for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
-        const bool apart = i > line.firstLetter && white_before(page, i) > line.maxHeight;
+        const bool apart = i > line.firstLetter && white_before(page, i) > widest;
         stretch = apart ? 1 : stretch + 1;
         if (stretch > LONGEST_LABEL)
             return true;
     }
     return is_in_text(line, page);
+}
+
+bool is_in_narrow_text(const Line &line, const Page &page)
+{
+    constexpr int FEWEST_LINES = 4;
+    const auto own = paragraph_of(line, page);
+    if (own == page.paragraphs.end() || own->lastLine - own->firstLine + 1 < FEWEST_LINES)
+        return false;
+    int words = 0;
+    for (int l = own->firstLine; l <= own->lastLine; ++l) {
+        int letters = 0;
+        for (int i = page.lines[size_t(l)].firstLetter; i >= 0 && i <= page.lines[size_t(l)].lastLetter; ++i) {
+            letters = page.letters[i].spaces ? 0 : letters;
+            letters += ChrIsAlpha(page.letters[i].code) != 0;
+            words += letters == 2;
+        }
+    }
+    return 2 * words >= 5 * (own->lastLine - own->firstLine + 1);
 }
 
 namespace {
@@ -68,16 +94,6 @@ bool holds_bar(const Line &line, const Page &page)
 {
     return line.firstLetter >= 0 && std::any_of(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
                                                 [](const LETTER &letter) { return letter.width == 0; });
-}
-
-// A headline on a photograph is text. Bars, frames and streets may be read as large letters, too, but never surely.
-bool is_headline(const Line &line, int usualHeight, const Page &page)
-{
-    constexpr int FEWEST = 5; // letters
-    return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
-                         [=](const LETTER &letter) {
-                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight && !is_unsure(letter);
-                         }) >= FEWEST;
 }
 
 Labels labels_on(const RECT &drawing, const Page &page)
@@ -124,6 +140,15 @@ Labels labels_on(const RECT &drawing, const Page &page)
 }
 
 } // namespace
+
+bool is_headline(const Line &line, int usualHeight, const Page &page)
+{
+    constexpr int FEWEST = 5; // letters
+    return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
+                         [=](const LETTER &letter) {
+                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight && !is_unsure(letter);
+                         }) >= FEWEST;
+}
 
 int usual_height(const Page &page)
 {

@@ -18,6 +18,12 @@ RECT with_zones(RECT drawing, const Page &page);
 // Labels are short, and stand apart when there are several in a line.
 bool is_text(const Line &line, const Page &page);
 
+// Of a column so narrow that its lines are as short as labels.
+bool is_in_narrow_text(const Line &line, const Page &page);
+
+// It is text, on a photograph, too. Bars, frames and streets may be read as large letters, but never surely.
+bool is_headline(const Line &line, int usualHeight, const Page &page);
+
 int usual_height(const Page &page); // of letters
 
 // As parts of drawings are that were taken for letters. Words are read surely, bold ones most of all.
