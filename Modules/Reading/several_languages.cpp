@@ -158,6 +158,53 @@ void improve(std::vector<CharacterLine> &lines, const std::vector<CharacterLine>
     }
 }
 
+bool has_figure(Word word)
+{
+    return std::ranges::any_of(word, [](const Character &c) { return ChrIsDigit(U2I(char16_t(c.code))); });
+}
+
+bool has_figures(const std::vector<CharacterLine> &lines) { return std::ranges::any_of(lines, has_figure); }
+
+// Behind an amount a lone sign, such as "€", belongs to it.
+std::vector<Word> amounts_of(const CharacterLine &line)
+{
+    std::vector<Word> amounts;
+    for (Word word : words_of(line))
+        if (is_amount(word) && has_figure(word))
+            amounts.push_back(word);
+        else if (is_amount(word) && !amounts.empty() && amounts.back().data() + amounts.back().size() == word.data())
+            amounts.back() = {amounts.back().data(), amounts.back().size() + word.size()};
+    return amounts;
+}
+
+// "2,40 €" for "2 40 ε": whole words, as the two models see the letters in other places.
+void take_amounts(CharacterLine &line, const CharacterLine &other)
+{
+    constexpr long MOST_LETTERS = 1; // that a currency is taken for
+    for (Word amount : amounts_of(other)) {
+        const Box box = box_of(amount);
+        const std::vector<Word> words = words_of(line);
+        const auto is_inside = [&](Word word) {
+            const Box place = box_of(word);
+            return 2 * overlap(place.left, place.right, box.left, box.right) > place.width();
+        };
+        const auto first = std::ranges::find_if(words, is_inside),
+                   last = std::find_if_not(first, words.end(), is_inside);
+        if (first == words.end() || is_doubtful(amount))
+            continue;
+        const long from = first->data() - line.data(),
+                   to = last == words.end() ? long(line.size()) : last->data() - line.data();
+        const Word read(line.data() + from, size_t(to - from));
+        const auto letters =
+            std::ranges::count_if(read, [](const Character &c) { return ChrIsAlpha(U2I(char16_t(c.code))); });
+        if (!has_figure(read) || letters > MOST_LETTERS)
+            continue;
+        const bool startsWord = read.front().startsWord;
+        const auto put = line.insert(line.erase(line.begin() + from, line.begin() + to), amount.begin(), amount.end());
+        put->startsWord = startsWord;
+    }
+}
+
 // A text in another language than the rest of the page: nearly all of its words are read with less doubt by that one. A few
 // words prove nothing.
 bool is_home_of(const std::vector<CharacterLine> &others, const std::vector<CharacterLine> &lines)
@@ -172,6 +219,8 @@ bool is_home_of(const std::vector<CharacterLine> &others, const std::vector<Char
         }
     return better > FEW + 2 * worse;
 }
+
+constexpr const char *FIGURES = "eng"; // the model that reads them best
 
 class SeveralLanguages : public Reader {
 public:
@@ -190,9 +239,17 @@ private:
     std::map<std::string, std::unique_ptr<Reader>> readers_; // by language
 };
 
+// The Greek model alone reads every fifth number wrong, and knows no currency.
+bool needs_help_with_amounts(const std::vector<std::string> &names)
+{
+    return names.size() == 1 && names.front() == "ell" && has_model(FIGURES);
+}
+
 bool SeveralLanguages::start(const std::string &languages)
 {
-    const std::vector<std::string> names = single_models(languages);
+    std::vector<std::string> names = single_models(languages);
+    if (needs_help_with_amounts(names))
+        names.emplace_back(FIGURES);
     if (std::all_of(names.begin(), names.end(), [&](const std::string &name) { return readers_.contains(name); }))
         return true;
     std::erase_if(readers_, [&](const auto &reader) {
@@ -214,6 +271,7 @@ std::vector<std::vector<CharacterLine>> SeveralLanguages::read_all(std::span<con
     if (!start(mode.languages))
         throw NoModel{};
     const std::vector<std::string> names = single_models(mode.languages);
+    const bool needsHelp = needs_help_with_amounts(names);
     ReadingMode own = mode;
     own.languages = names.front();
     std::vector<std::vector<CharacterLine>> all = readers_[own.languages]->read_all(pictures, own, stop);
@@ -225,6 +283,13 @@ std::vector<std::vector<CharacterLine>> SeveralLanguages::read_all(std::span<con
             if (lines.empty() || is_home_of(others, lines))
                 std::swap(others, lines);
             improve(lines, others);
+        }
+        if (needsHelp && has_figures(lines)) {
+            own.languages = FIGURES;
+            const std::vector<CharacterLine> others = readers_[own.languages]->read(*pictures[i], own, stop);
+            for (CharacterLine &line : lines)
+                if (const CharacterLine *other = same_line(line, others))
+                    take_amounts(line, *other);
         }
     }
     return all;

@@ -236,6 +236,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_GREEK}, // whose model knows more of them than today's print has
          URW + "NimbusRoman-Regular.otf",
          U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
+        {{LANG_GREEK}, // whose model knows few figures, and no currency
+         URW + "NimbusRoman-Regular.otf",
+         U"Ελληνικός καφές, διπλός 2,40 €, σπανακόπιτα 12,80 €, γιαούρτι με μέλι 4,95 €. Σύνολο 1.920,35 €"},
         {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
          URW + "NimbusRoman-Regular.otf",
          U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
