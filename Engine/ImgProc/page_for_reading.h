@@ -16,6 +16,8 @@ struct PageLook {
 // ImgConvert2BW with local thresholds. A page that lost the dots of its tints has no other pattern, only paler print.
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
                          bool mayHavePattern);
+// Whether without_dots() takes dots out of the page, not only stamps and watermarks.
+bool is_tinted_by_dots(CImage *page);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);
 // The negative of white print on a shade: nothing shows through there.

@@ -70,6 +70,9 @@ TEST_CASE("panels that hold their print, and what nothing is printed on, are no 
     Bitmap panel = printed;
     darken(panel, 80, [](int, int y) { return y > 1000; });
     CHECK(!even_page(panel));
+    Bitmap bars = printed; // of headings, on a page that hangs askew
+    darken(bars, 88, [](int x, int y) { return (y + x / 30) % 300 < 60 && x > 200 && x < 1400; });
+    CHECK(!even_page(bars));
     Bitmap drawing = blank;
     darken(drawing, 80, is_in_cross);
     CHECK(!even_page(drawing));

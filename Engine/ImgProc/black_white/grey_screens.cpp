@@ -15,6 +15,7 @@
 #include "ImgProc/black_white/last_pages.h"
 #include "ImgProc/black_white/stamps.h"
 #include "ImgProc/black_white/watermarks.h"
+#include "ImgProc/page_for_reading.h"
 #include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
@@ -277,4 +278,11 @@ std::shared_ptr<CImage> without_dots(CImage *page)
     std::shared_ptr<CImage> even;
     status_of([&] { even = even_page(page); }); // without memory the page stays as it is
     return even;
+}
+
+bool is_tinted_by_dots(CImage *page)
+{
+    bool found = false;
+    status_of([&] { found = page->BitsPerPixel() >= 8 && !page->IsPalette() && Screens(page).any(); });
+    return found;
 }

@@ -48,15 +48,28 @@ bool has_pale_parts(CImage *page)
     return size_t(LEAST * pale) > levels.size();
 }
 
-// The pale shade that most squares have; 0 for none. What grows towards the paper is none.
-int pale_shade(const PageGrounds &grounds)
+// The pale shades of the page, that of the most squares first: panels may cover more than a watermark. What grows towards the paper is
+// none, nor are the many shades of a painting.
+std::vector<int> pale_shades(const PageGrounds &grounds)
 {
-    const auto near = [&](int share) { return grounds.count(share) + grounds.count(share, 0); };
-    int shade = 0, most = 0;
+    constexpr size_t MOST = 3;
+    std::vector<int> found;
+    int left = 0; // squares
     for (int at = DARKEST; at <= PALEST; ++at)
-        if (near(at) > most && near(at) >= near(at + SAME_SHADE))
-            shade = at, most = near(at);
-    return shade;
+        left += grounds.count(at, 0);
+    const auto near = [&](int share) { return grounds.count(share) + grounds.count(share, 0); };
+    while (found.size() < MOST) {
+        int shade = 0, most = 0;
+        for (int at = DARKEST; at <= PALEST; ++at)
+            if (near(at) > most && near(at) >= near(at + SAME_SHADE) &&
+                std::ranges::none_of(found, [=](int other) { return std::abs(other - at) <= 2 * SAME_SHADE; }))
+                shade = at, most = near(at);
+        if (!shade || 2 * grounds.count(shade) < left)
+            break;
+        found.push_back(shade);
+        left -= grounds.count(shade);
+    }
+    return found;
 }
 
 // How print goes with the edges of pale shapes.
@@ -101,10 +114,21 @@ Marks wide_parts(const PageGrounds &grounds, const Marks &pale)
     return grounds.lightest_near(grounds.darkest_near(grounds.lightest_near(pale, WIDTH), 2 * WIDTH), WIDTH);
 }
 
+// Also one that hangs askew, as scanned pages do.
 bool is_rectangle(const std::vector<POINT> &shape)
 {
-    constexpr int FILLED = 80; // of a hundred squares
-    return 100 * int64_t(shape.size()) > FILLED * Area(bounds_of(shape));
+    constexpr int FILLED = 80;               // of a hundred squares
+    constexpr int STEEPEST = 6, WHOLE = 100; // slopes per cent
+    for (int slope = -STEEPEST; slope <= STEEPEST; ++slope) {
+        RECT area{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN}; // in hundredths of a square
+        for (const auto &[x, y] : shape) {
+            const int across = WHOLE * x + slope * y, down = WHOLE * y - slope * x;
+            area = Bounds(area, {across, down, across + WHOLE, down + WHOLE});
+        }
+        if (int64_t(shape.size()) * WHOLE * WHOLE * 100 > FILLED * Area(area))
+            return true;
+    }
+    return false;
 }
 
 // Those of a shade, if they lie beneath the print. Small ones are pieces between the bars of a table.
@@ -181,8 +205,11 @@ bool Watermarks::find()
     if (!mayBeAny_ || std::min(columns_, rows_) < PageGrounds::PER_INCH)
         return false;
     const PageGrounds grounds(page_);
-    const int shade = pale_shade(grounds);
-    const Marks marks = shade ? find_marks(grounds, shade) : Marks();
+    int shade = 0;
+    Marks marks;
+    for (const int one : pale_shades(grounds))
+        if (marks.empty())
+            marks = find_marks(grounds, shade = one);
     if (marks.empty())
         return false;
     const Levels shades = shades_of(marks, grounds, shade);
