@@ -779,6 +779,19 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("a list goes where the text in its frame holds the same words, and stays where it stands alone")
+{
+    DrawnPage page(2480, 1200);
+    PageContext c(page);
+    const RECT framed = {300, 300, 1100, 400}, alone = {1400, 300, 2200, 400};
+    for (const RECT &list : {framed, alone})
+        c.blocks[AddTableBlock(c, list, 1)].acrossRows = true;
+    AddZoneBlock(c, {280, 200, 1120, 420});
+    ReleaseLists(c);
+    REQUIRE(c.blockCount == 2);
+    CHECK(SameRect(c.blocks[0].rect, alone));
+}
+
 TEST_CASE("a long line on a panel that was taken for a picture is text, with the title above it")
 {
     DrawnPage page(2480, 1200);

@@ -251,6 +251,13 @@ RECT with_frame(const Context &c, const RECT &list)
     return all;
 }
 
+bool is_in_text(const Context &c, const Block &list)
+{
+    return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
+        return b.active && !b.acrossRows && IsTextLike(b) && Contains(b.rect, list.rect);
+    });
+}
+
 // Frames around links look like one.
 void drop_tables_in_contents(Context &c)
 {
@@ -282,8 +289,13 @@ void KeepListsWhole(Context &c)
 }
 
 // From here on they are texts: the search for tables looks into them as into any other, but for the columns of contents.
+// Where the frame of a larger text has joined all around a list, that text holds its words already.
 void ReleaseLists(Context &c)
 {
+    for (int i = 0; i < c.blockCount; ++i)
+        if (Block &list = c.blocks[i]; list.acrossRows && is_in_text(c, list))
+            list.active = REMOVED;
+    RemoveDeadBlocks(c);
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; b.acrossRows) {
             b.type = TEXT;
