@@ -175,6 +175,15 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   },
                   {{600, 600, 1780, 890}},
                   {{570, 570, 1820, 930}}},
+                 {"a plan of work without lines, whose bars stand in steps",
+                  [](Sheet &s) {
+                      for (int i = 0; i < 5; ++i) {
+                          s.fill({900 + 130 * i, 500 + 100 * i, 1060 + 150 * i, 550 + 100 * i}, 60);
+                          s.words(780, 510 + 100 * i, "Ash");
+                      }
+                  },
+                  {{780, 500, 1660, 950}},
+                  {{760, 480, 1690, 970}}},
                  {"equal marks of a list",
                   [](Sheet &s) {
                       for (const int y : {500, 700, 900}) {
@@ -250,8 +259,12 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                           s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
                       s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
                       s.words(900, 600, "Leadenhall");
-                      for (LETTER &letter : s.text.letters)
+                      for (int i = 0; i < 10; ++i) {
+                          LETTER &letter = s.text.letters[size_t(i)];
+                          letter.left = uint16_t(640 + 64 * i);
+                          letter.width = 56;
                           letter.height = 90;
+                      }
                       s.words(300, 1400, "and the text of the page");
                   },
                   {},

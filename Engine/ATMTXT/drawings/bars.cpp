@@ -66,11 +66,11 @@ std::vector<bool> in_read_lines(const Page &page)
 }
 
 struct Bar {
-    int foot, length, thickness;
+    int foot, length, side, thickness;
 };
 
-Bar lying(const RECT &r) { return {r.left, Width(r), Height(r)}; }
-Bar standing(const RECT &r) { return {r.bottom, Height(r), Width(r)}; }
+Bar lying(const RECT &r) { return {r.left, Width(r), r.top, Height(r)}; }
+Bar standing(const RECT &r) { return {-r.bottom, Height(r), r.left, Width(r)}; }
 
 } // namespace
 
@@ -95,9 +95,53 @@ std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
     return letters;
 }
 
+namespace {
+
+int gap(int a, int aEnd, int b, int bEnd) { return std::max(a, b) - std::min(aEnd, bEnd); }
+
+// On one line, or right behind each other in steps, as in a plan of work.
+bool are_of_chart(const Bar &a, const Bar &b, int inch)
+{
+    constexpr int THICKEST_SHARE = 3; // of an inch: photographs of a list stand so, too
+    const bool inSteps = THICKEST_SHARE * a.thickness <= inch && std::max(a.length, b.length) > 2 * a.thickness &&
+                         gap(a.side, a.side + a.thickness, b.side, b.side + b.thickness) <= 2 * a.thickness &&
+                         gap(a.foot, a.foot + a.length, b.foot, b.foot + b.length) <= inch / 2;
+    return std::abs(a.thickness - b.thickness) <= 1 && (std::abs(a.foot - b.foot) <= 1 || inSteps);
+}
+
+// Takes all that go with a bar out of the others.
+std::vector<Stroke> take_chart(const Stroke &first, std::vector<Stroke> &others, Bar (*as_bar)(const RECT &), int inch)
+{
+    std::vector<Stroke> chart{first};
+    for (size_t i = 0; i < chart.size(); ++i) {
+        const Bar bar = as_bar(chart[i].rect);
+        const auto rest = std::partition(others.begin(), others.end(), [&](const Stroke &other) {
+            return !are_of_chart(bar, as_bar(other.rect), inch);
+        });
+        chart.insert(chart.end(), rest, others.end());
+        others.erase(rest, others.end());
+    }
+    return chart;
+}
+
+// Equal ones below each other are marks of a list.
+bool is_chart(const std::vector<Stroke> &strokes, Bar (*as_bar)(const RECT &))
+{
+    constexpr size_t FEWEST = 3;
+    std::vector<int> lengths, feet;
+    for (const Stroke &stroke : strokes) {
+        lengths.push_back(as_bar(stroke.rect).length);
+        feet.push_back(as_bar(stroke.rect).foot);
+    }
+    const auto [shortest, longest] = std::minmax_element(lengths.begin(), lengths.end());
+    const auto [first, last] = std::minmax_element(feet.begin(), feet.end());
+    return strokes.size() >= FEWEST && 4 * (*longest - 1 + *last - *first) > 5 * *shortest;
+}
+
+} // namespace
+
 std::vector<Stroke> with_joined_bars(std::vector<Stroke> strokes, int inch)
 {
-    constexpr int FEWEST = 3;
     const auto bars = std::partition(strokes.begin(), strokes.end(), [=](const Stroke &s) { return !is_bar(s, inch); });
     std::vector<Stroke> left(bars, strokes.end());
     strokes.erase(bars, strokes.end());
@@ -105,25 +149,13 @@ std::vector<Stroke> with_joined_bars(std::vector<Stroke> strokes, int inch)
         Stroke chart = left.back();
         left.pop_back();
         for (const auto as_bar : {lying, standing}) {
-            const Bar first = as_bar(chart.rect);
-            const auto stands_beside = [&](const Stroke &stroke) {
-                const Bar bar = as_bar(stroke.rect);
-                return std::abs(bar.foot - first.foot) <= 1 && std::abs(bar.thickness - first.thickness) <= 1;
-            };
-            Stroke all = chart;
-            int count = 1, shortest = first.length, longest = first.length;
-            for (const Stroke &stroke : left) {
-                if (!stands_beside(stroke))
-                    continue;
-                all = {Hull(all.rect, stroke.rect), all.free + stroke.free, all.rules + stroke.rules};
-                shortest = std::min(shortest, as_bar(stroke.rect).length);
-                longest = std::max(longest, as_bar(stroke.rect).length);
-                ++count;
-            }
-            if (count < FEWEST || 4 * (longest - 1) <= 5 * shortest) // equal ones are marks of a list
+            std::vector<Stroke> others = left;
+            const std::vector<Stroke> own = take_chart(chart, others, as_bar, inch);
+            if (!is_chart(own, as_bar))
                 continue;
-            chart = all;
-            std::erase_if(left, stands_beside);
+            for (const Stroke &bar : own)
+                chart = {Hull(chart.rect, bar.rect), chart.free + bar.free, chart.rules + bar.rules};
+            left = others;
             break;
         }
         strokes.push_back(chart);

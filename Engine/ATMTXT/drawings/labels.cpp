@@ -146,7 +146,8 @@ bool is_headline(const Line &line, int usualHeight, const Page &page)
     constexpr int FEWEST = 5; // letters
     return std::count_if(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
                          [=](const LETTER &letter) {
-                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight && !is_unsure(letter);
+                             return ChrIsAlpha(letter.code) && letter.height > 2 * usualHeight &&
+                                    3 * letter.width > letter.height && !is_unsure(letter);
                          }) >= FEWEST;
 }
 
