@@ -40,10 +40,14 @@ TEST_CASE("the ring of a cup goes out of the text, and stays on paper without")
         const Bitmap &page;
         int x, y;
         bool goes;
-    } cases[] = {{clean, 800, 900, true}, {clean, 200, 1300, true}, {blank, 800, 900, false}};
+        int apart = 0; // from a second ring
+    } cases[] = {
+        {clean, 800, 900, true}, {clean, 200, 1300, true}, {clean, 700, 900, true, 200}, {blank, 800, 900, false}};
     for (const auto &c : cases) {
         CAPTURE(c.x);
-        const Bitmap stained = with_ring(c.page, c.x, c.y, 0.55);
+        Bitmap stained = with_ring(c.page, c.x, c.y, 0.55);
+        if (c.apart)
+            stained = with_ring(stained, c.x + c.apart, c.y + c.apart, 0.55);
         CImage image;
         fill_page(image, stained, 8);
         REQUIRE(ClearRings(&image) == ZOV_OK);

@@ -21,5 +21,5 @@ struct CellGrid {
     size_t at(int x, int y) const { return size_t(y) * size_t(across) + size_t(x); }
 };
 
-// The cells of each ring, or arc of one, that runs through print.
+// The cells on the whole circle of each ring, or arc of one, that runs through print.
 std::vector<std::vector<POINT>> find_rings(const CellGrid &cells);

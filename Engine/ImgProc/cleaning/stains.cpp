@@ -75,6 +75,14 @@ RECT area_of(const CellGrid &grid, const std::vector<POINT> &ring)
             std::min(grid.across, area.right) * grid.size, std::min(grid.down, area.bottom) * grid.size};
 }
 
+// The outermost of a ring is a line as thin as strokes, and darker than the rest, but far lighter than print.
+int without_ring(int level, int own, int paper)
+{
+    const int lifted = std::min(paper, level * paper / own), pale = paper * 2 / 3;
+    const bool mayBeRim = 10 * own < 9 * paper && lifted > pale;
+    return mayBeRim ? std::min(paper, pale + 2 * (lifted - pale)) : lifted;
+}
+
 void clean(const Sheet &sheet, const CellGrid &grid, const std::vector<POINT> &ring)
 {
     constexpr int STROKES_PER_INCH = 22; // side by side: the boldest of common print
@@ -88,10 +96,10 @@ void clean(const Sheet &sheet, const CellGrid &grid, const std::vector<POINT> &r
         for (int y = area.top; y < area.bottom; ++y)
             for (int x = area.left; x < area.right; ++x) {
                 const int own = ground.line(y - area.top)[x - area.left];
-                if (own == 0 || own >= paper || !near[grid.at(x / grid.size, y / grid.size)])
+                if (10 * own <= 3 * paper || own >= paper || !near[grid.at(x / grid.size, y / grid.size)])
                     continue;
                 uint8_t &pixel = sheet.pixels.line(y)[x * colours + colour];
-                pixel = uint8_t(std::min(255, pixel * paper / own));
+                pixel = uint8_t(std::max<int>(pixel, without_ring(pixel, own, paper)));
             }
     }
 }
