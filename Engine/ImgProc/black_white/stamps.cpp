@@ -13,7 +13,7 @@ namespace {
 constexpr int CELLS_PER_INCH = 20, LINES_APART = 4; // that are looked at
 
 struct Cell {
-    int inked = 0, black = 0, contacts = 0; // pixels of the lines that are looked at
+    int inked = 0, black = 0, contacts = 0, others = 0; // pixels of the lines that are looked at
     bool paper = false;
 };
 
@@ -66,6 +66,7 @@ private:
             } else {
                 run = 0;
                 cell.paper |= line[x] == Ink::None;
+                cell.others += line[x] == Ink::Other;
             }
         }
     }
@@ -96,9 +97,25 @@ bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
     return contacts >= CONTACTS && INKED * inked >= size && 10 * filled <= FILLED * inked && 10 * paper >= PAPER * size;
 }
 
+// Without patterns, shadows and what shows through from the other side: their edges are as even as ink.
+bool is_clean(const Cells &cells)
+{
+    constexpr int CLEAN = 85; // of a hundred cells without ink
+    int free = 0, clean = 0;
+    each_cell({0, 0, cells.across, cells.down}, [&](int x, int y) {
+        const Cell &cell = cells.at(x, y);
+        const bool isFree = !cell.inked && !cell.black;
+        free += isFree;
+        clean += isFree && cell.others <= 1;
+    });
+    return 100 * clean > CLEAN * free;
+}
+
 // Inked cells that hang together, as the lines of a stamp do, and those around them.
 std::vector<std::vector<POINT>> find_stamps(const Cells &cells)
 {
+    if (!is_clean(cells))
+        return {};
     constexpr int NEAR = 2; // cells: half the white between two lines
     const RECT all = {0, 0, cells.across, cells.down};
     std::vector<uint8_t> left(size_t(Area(all)));
