@@ -73,6 +73,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     read_signs_of_page,
     correct_doubtful_letters,
     read_lost_tails,
+    read_listed_initials,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },
     read_list_pictures,
 };

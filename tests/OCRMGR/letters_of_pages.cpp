@@ -544,12 +544,15 @@ TEST_CASE("signs that look alike are told by the others of their type")
           U"then asn1_node and value1 with dll, -lm and rtools.html.",
           U"There were 11 of 21 tables and 101 calls in 2011.",
           U"Mercer, O. 51 tins of paint 5l, brass 81, and 3 l of milk"}},
+        {"NimbusMonoPS-Regular.otf",
+         {U"Ashford O 467 9396", U"Barlow E 966 9383", U"Carter H 653 1509", U"Dawson O 275 2745", U"Elwood R 428 5971",
+          U"Fletcher M 313 4824", U"Gibson T 728 5390", U"Harper S 566 2187"}},
         {"URWGothic-Book.otf",
          {U"\u00A39.41 \u00A35.50 \u00A34.54 \u00A316.41", U"Tea \u00A32.15 1991 42.91 8.51", U"51 87,241 413.41 1991",
           U"53,502 59.11 517.78", U"\u00A315.20 \u00A33.55 \u00A314.95"}},
     };
     for (const auto &c : cases) {
-        Sheet sheet(2000, 500, 300);
+        Sheet sheet(2000, 700, 300);
         sheet.font(URW + c.font, 8);
         for (const std::u32string &line : c.text) {
             sheet.write(line);
