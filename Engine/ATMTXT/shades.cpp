@@ -167,17 +167,18 @@ private:
     {
         constexpr int FEW = 5, HALF = 50, MOST = 70, DARKEST = 0, LIGHTEST = 255; // per cent; levels
         const int above = ground + 2 * reach(ground), below = ground - 2 * reach(ground);
-        int onPaper = 0, besideDarker = 0;
+        int onPaper = 0, besideDarker = 0, sharp = 0, soft = 0;
         for (const RECT &side : sides(Widened(rect, 4 * step_))) {
             const RECT beyond = Intersect(side, all_);
             if (Empty(beyond))
                 continue;
-            if (share(beyond, above + 1, LIGHTEST) >= MOST && share(beyond, below, above) < FEW)
+            ++(share(beyond, below, above) < FEW ? sharp : soft);
+            if (share(beyond, above + 1, LIGHTEST) >= MOST)
                 ++onPaper;
             else if (share(beyond, DARKEST, below - 1) < HALF || ++besideDarker > 1)
                 return false;
         }
-        return onPaper > 0;
+        return onPaper > 0 && sharp > 0 && sharp >= soft;
     }
 
     const Pixels pixels_;

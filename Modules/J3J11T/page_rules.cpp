@@ -1,13 +1,15 @@
 // The ruling lines of a page in a document that looks like it.
 //
 // A line that runs where a text line has no words is there to be written on. One that reaches no further than the words above it
-// underlines them, which their letters tell. All others part the page.
+// underlines them, which their letters tell. All others part the page. In a cell the line is written, as a typist would: nobody
+// expects tabs there.
 
 #include <algorithm>
 #include <iterator>
 #include <utility>
 
 #include "atm.h"
+#include "letter_widths.h"
 #include "lines.h"
 #include "rects.h"
 
@@ -19,8 +21,8 @@ public:
 
     void put(const RECT &rule)
     {
-        if (Width(rule) < Height(rule) || Height(rule) > resolution_ / THICKEST_SHARE || closes_table(rule) ||
-            belongs_to_block(rule))
+        if (Width(rule) < Height(rule) || Height(rule) > resolution_ / THICKEST_SHARE || write_in_cell(rule) ||
+            closes_table(rule) || belongs_to_block(rule))
             return;
         bool underlines = false;
         for (TextBlock &block : page_) {
@@ -41,7 +43,53 @@ public:
     }
 
 private:
-    static constexpr int SHORTEST_SHARE = 2, NEAR_SHARE = 12, THICKEST_SHARE = 15; // of an inch
+    static constexpr int SHORTEST_SHARE = 2, NEAR_SHARE = 12, THICKEST_SHARE = 15, NEAREST_SHARE = 50; // of an inch
+
+    // Behind the words of a cell, as far as the cell goes. What runs along the end of the row is the cell's own line.
+    bool write_in_cell(const RECT &rule)
+    {
+        const int near = resolution_ / NEAREST_SHARE;
+        for (TextBlock &block : page_) {
+            int bottom = block.rect.top;
+            for (TableRow &row : block.rows) {
+                bottom += TwipsToPixels(row.height, resolution_);
+                int end = block.rect.left;
+                for (size_t i = 0; i < std::min(row.cells.size(), row.widths.size()); ++i) {
+                    end += TwipsToPixels(row.widths[i], resolution_);
+                    const std::vector<TextLine *> lines = lines_of(row.cells[i]);
+                    if (rule.bottom + near < bottom && rule.left < end && !lines.empty() &&
+                        !is_next(rule, row, i + 1) && write_behind(*lines.back(), rule, end))
+                        return true;
+                }
+            }
+        }
+        return false;
+    }
+
+    // Whether the text of a further cell begins before the line ends.
+    static bool is_next(const RECT &rule, TableRow &row, size_t cell)
+    {
+        return std::any_of(row.cells.begin() + std::ptrdiff_t(cell), row.cells.end(), [&rule](auto &next) {
+            const std::vector<TextLine *> lines = lines_of(next);
+            return !lines.empty() && lines.front()->left < rule.right;
+        });
+    }
+
+    bool write_behind(TextLine &line, const RECT &rule, int end)
+    {
+        constexpr int FEWEST = 3, TWIPS_PER_POINT = 20, SPARE_SHARE = 10;
+        if (!runs_below(rule, line) || rule.left < line.right || line.runs.empty())
+            return false;
+        const TextStyle &style = line.runs.back().style;
+        const int room = PixelsToTwips(std::min<int>(rule.right, end) - rule.left, resolution_),
+                  each = int(text_width("_", style)) * style.size * TWIPS_PER_POINT / 1000;
+        const int count = (room - room / SPARE_SHARE) / std::max(each, 1);
+        if (count < FEWEST)
+            return false;
+        line.runs.back().text += (text_of(line).ends_with(' ') ? "" : " ") + std::string(size_t(count), '_');
+        line.right = std::min<int>(rule.right, end);
+        return true;
+    }
 
     // A table ends at the line below it, not at its last words.
     bool closes_table(const RECT &rule)

@@ -283,6 +283,27 @@ TEST_CASE("ruling lines are there to be written on, to underline words, or to pa
     CHECK(line[1].place == 340 * 1440 / 300); // of the first blank's end, from the margin
 }
 
+TEST_CASE("a line to write on stays behind the words of its cell, but no line between rows does")
+{
+    const auto rtf_with = [](const RECT &rule) {
+        Typesetter text;
+        text.line(0, 120, 1000, "Smoker");
+        text.line(0, 820, 1000, "Asthma");
+        text.line(0, 120, 1060, "Name");
+        text.line(0, 820, 1060, "Date");
+        atm::Page page =
+            text.page({zone({100, 990, 1500, 1110}, 0, 't')},
+                      {{100, 990, 800, 1050}, {800, 990, 1500, 1050}, {100, 1050, 800, 1110}, {800, 1050, 1500, 1110}});
+        std::vector<LETTER> sorted = atm::sort_page(page);
+        page.letters = sorted.data();
+        page.rules = {rule};
+        return rtf_of(document_of(page));
+    };
+    CHECK(rtf_with({220, 1090, 700, 1092}).find("Name ____") != std::string::npos);
+    CHECK(rtf_with({220, 1090, 900, 1092}).find("__") == std::string::npos);
+    CHECK(rtf_with({260, 1048, 700, 1050}).find("__") == std::string::npos);
+}
+
 TEST_CASE("lines between rows that broke up in the scan are whole again, and the one above a sum stays short")
 {
     constexpr int BOTTOM = ATM_RULE_BOTTOM;
@@ -589,9 +610,13 @@ TEST_CASE("a scan that was cut around its text is one sheet, and so is one with 
     text.line(0, 120, 1045, "rows");
     atm::Page page =
         text.page({zone({100, 1000, 540, 1080}, 0, 't')}, {{100, 1000, 540, 1040}, {100, 1040, 540, 1080}});
+    std::vector<LETTER> sorted = atm::sort_page(page);
+    page.letters = sorted.data();
     const std::string typed = rtf_of(document_of(page));
     constexpr int SINGLE = 240, LINE = 230; // twips, of letters of 10 points
-    CHECK(number_behind(typed, "\\sl") * LINE / SINGLE <= number_behind(typed, "\\trrh"));
+    const int step = number_behind(typed.substr(typed.find("\\intbl")), "\\sl");
+    CHECK(step > SINGLE / 2);
+    CHECK(step * LINE / SINGLE <= number_behind(typed, "\\trrh"));
 }
 
 TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
