@@ -21,7 +21,7 @@ from scipy import ndimage
 
 TARGET = Path(__file__).resolve().parent.parent / "Engine/ImgProc/turning/letter_ways.inc"
 SIDE, HIDDEN, KINDS = 8, 32, 4  # cells of a shape, across and down; inner sums; kinds of letters
-PAGES, STEPS = 4000, 30000
+PAGES, STEPS = 5800, 26000
 GROUPS, TOGETHER = 32, 12  # pages in a step, and letters of each
 
 # As often as a letter is printed, roughly: e is on every line, and looks to the right.

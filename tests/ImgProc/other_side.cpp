@@ -51,8 +51,11 @@ TEST_CASE("print of the sheet's other side is left out, and pale print of this s
     REQUIRE(ChrGetLanguages(before) == ZOV_OK);
     greek[LANG_GREEK] = 1;
     REQUIRE(ChrSetLanguages(greek) == ZOV_OK);
-    const auto illegible = page_of(text.get(), none.get());
-    CHECK(black_pixels(LockedPixels(GetBinImg(illegible.get(), BIN_ENHANCED)), {0, 0, WIDTH, FOOT}) > 0);
+    for (const bool showsThrough : {true, false}) {
+        const auto illegible = page_of(showsThrough ? mirrored.get() : text.get(), none.get());
+        const LockedPixels cut(GetBinImg(illegible.get(), BIN_ENHANCED));
+        CHECK((black_pixels(cut, {0, 0, WIDTH, FOOT}) > 0) != showsThrough);
+    }
     REQUIRE(ChrSetLanguages(before) == ZOV_OK);
     const auto onItsSide = page_of(mirrored.get(), none.get());
     REQUIRE(ImageRotate(onItsSide.get(), IMG_ROTATE_LEFT));
