@@ -12,6 +12,7 @@
 #include "DECOMP/blocks/column_bands.h"
 #include "DECOMP/columns/columns.h"
 #include "DECOMP/ink/ink.h"
+#include "DECOMP/ink/print_on_tones.h"
 #include "DECOMP/order/order.h"
 #include "DECOMP/page/turned_boxes.h"
 #include "drawn_page.h"
@@ -877,6 +878,33 @@ TEST_CASE("a ruling line over several columns ends them")
         LinesFromSegmentation(c, true);
         CutAtAlleys(c);
         CHECK(c.blockCount == (end > 980 + c.xres / 2 ? 2 : 1));
+    }
+}
+
+TEST_CASE("short lines on even paper are print, though its shades change below and specks stand beside them")
+{
+    for (const int evenRows : {8, 1}) {
+        CAPTURE(evenRows);
+        DrawnPage page(2400, 2400);
+        for (int row = 0; row < 12; ++row)
+            for (int i = 0; i < 15; ++i) { // three words of thin letters
+                const int x = 200 + i / 5 * 500 + i % 5 * 22, y = 100 + 150 * row;
+                page.fill({x, y, x + 5, y + 30});
+            }
+        for (int i = 0; i < 100; ++i) {
+            const int x = 1600 + i % 7 * 100, y = 100 + i * 97 % 1800;
+            page.fill({x, y, x + 12 + i % 5, y + 12 + i % 3 * 9});
+        }
+        CImage grey;
+        page.scan(grey);
+        for (int y = 0; y < 2400; ++y)
+            for (int x = 0; x < 2400; ++x)
+                if (uint8_t &level = grey.GetLineAddress(y)[x]; level > 20)
+                    level = uint8_t(y < 75 + 150 * evenRows ? 220 : 60 + (x / 14 * 67 + y / 14 * 31) % 150);
+        const PageContext c(page);
+        const Shades shades(grey, 300);
+        const RECT cells = {0, 0, shades.columns(), shades.rows()};
+        CHECK(HoldsPrint(c, {&grey, 1, false}, page.image.Bounds(), shades, cells) == (evenRows > 1));
     }
 }
 
