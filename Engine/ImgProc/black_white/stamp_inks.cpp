@@ -90,7 +90,8 @@ public:
 
     bool any()
     {
-        if (!shows_any())
+        constexpr int LIGHT = 220; // level: on darker paper, and in photographs, thin letters are as grey as ink
+        if (paper_ < LIGHT || !shows_any())
             return false;
         black_ = level_of_print();
         return 8 * black_ < 3 * paper_ && shows_any();
@@ -102,7 +103,7 @@ public:
         const int width = sheet_.pixels.width;
         const uint8_t *const above = lines_[0](std::max(0, y - 1)), *const own = lines_[1](y),
                              *const below = lines_[2](std::min(sheet_.pixels.height - 1, y + 1));
-        const uint8_t black = uint8_t(black_ + (paper_ - black_) / 7), stamp = uint8_t(17 * paper_ / 20),
+        const uint8_t black = uint8_t(black_ + (paper_ - black_) / 6), stamp = uint8_t(17 * paper_ / 20),
                       paper = uint8_t(9 * paper_ / 10);
         line[0] = line[width - 1] = Ink::Other;
         for (int x = 1; x < width - 1; ++x) {
