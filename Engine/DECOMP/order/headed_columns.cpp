@@ -67,7 +67,7 @@ private:
     RECT ended_beside(const std::vector<RECT> &below) const
     {
         constexpr int LEAST = 5;  // fifths of an inch: a shorter text is no column
-        constexpr int UNEVEN = 2; // fifths of an inch, from the end of one column to that of another
+        constexpr int UNEVEN = 6; // fifths of an inch, from the end of one column to that of another
         const auto stands_apart = [&](const RECT &a) {
             return std::any_of(below.begin(), below.end(), [&](const RECT &b) { return !OverlapAcross(a, b); });
         };

@@ -212,7 +212,15 @@ private:
         });
     }
 
-    bool heads_columns(const RECT &text) const { return !Empty(HeadedColumns(text, texts_, c_.unit / FIFTH)); }
+    RECT columns_below(const RECT &headline) const { return HeadedColumns(headline, texts_, c_.unit / FIFTH); }
+    bool heads_columns(const RECT &text) const { return !Empty(columns_below(text)); }
+
+    // With the last column of the article above, too: where that has ended, it does not reach into it.
+    RECT with_columns_below(const RECT &text) const
+    {
+        const RECT columns = is_frame(text) ? RECT{} : columns_below(text);
+        return Empty(columns) ? text : RECT{columns.left, text.top, columns.right, text.bottom};
+    }
 
     // Empty unless all columns that a text stands in the way of go on, two at least. A picture or a box may fill a single one of
     // several; a table there is read where it stands.
@@ -226,10 +234,11 @@ private:
                    !Contains(r, text);
         });
         std::vector<Column> columns;
+        const RECT whole = with_columns_below(text);
         for (const RECT &above : texts_) {
-            if (!ends_above(above, text) || is_quotation(above))
+            if (!ends_above(above, whole) || is_quotation(above))
                 continue;
-            const RECT *below = next_below(above, text);
+            const RECT *below = next_below(above, whole);
             if (!below || std::max(text.top - above.bottom, below->top - text.bottom) > c_.unit)
                 return {};
             columns.push_back({above, *below});
