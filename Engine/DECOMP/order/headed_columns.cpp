@@ -42,7 +42,10 @@ public:
             add(ended);
             hasOthers = true;
         }
-        return hasOthers && stands_in_place(columns) && has_white_around(columns) ? columns : RECT{};
+        return hasOthers && stands_in_place(columns) && has_white_around(columns) &&
+                       (stands_over_several(below) || !runs_past(columns.left))
+                   ? columns
+                   : RECT{};
     }
 
 private:
@@ -62,16 +65,28 @@ private:
         });
     }
 
+    static bool stands_over_several(const std::vector<RECT> &below)
+    {
+        return std::any_of(below.begin(), below.end(), [&](const RECT &a) {
+            return std::any_of(below.begin(), below.end(), [&](const RECT &b) { return !OverlapAcross(a, b); });
+        });
+    }
+
+    // A column on the left: then a line no wider than its own column is the heading of that one.
+    bool runs_past(int left) const
+    {
+        return std::any_of(texts_.begin(), texts_.end(), [&](const RECT &r) {
+            return r.right <= left && r.top < line_.top - level_ && r.bottom > line_.bottom + level_;
+        });
+    }
+
     // A column on the right of a headline over several others that ended with them, and has nothing below: it is the last one of
     // the article above. Empty for none.
     RECT ended_beside(const std::vector<RECT> &below) const
     {
         constexpr int LEAST = 5;  // fifths of an inch: a shorter text is no column
         constexpr int UNEVEN = 6; // fifths of an inch, from the end of one column to that of another
-        const auto stands_apart = [&](const RECT &a) {
-            return std::any_of(below.begin(), below.end(), [&](const RECT &b) { return !OverlapAcross(a, b); });
-        };
-        if (std::none_of(below.begin(), below.end(), stands_apart))
+        if (!stands_over_several(below))
             return {};
         int end = 0; // of the columns above it
         for (const RECT &r : texts_)
