@@ -27,14 +27,16 @@ public:
             return {};
         RECT columns = line_;
         bool hasOthers = false;
+        int begin = top_; // of the highest one
         std::vector<RECT> below;
         const auto add = [&](const RECT &r) { columns = Hull(columns, {r.left, line_.top, r.right, line_.bottom}); };
         for (const RECT &r : texts_) {
-            const bool isLower = begins_lower(r);
-            if (std::abs(r.top - top_) > level_ && !isLower)
+            const bool isNear = begins_near(r);
+            if (std::abs(r.top - top_) > level_ && !isNear)
                 continue;
             add(r);
-            hasOthers |= r.left > line_.right - fifth_ && (isLower || !is_low(r)); // else it is a headline itself
+            begin = std::min(begin, int(r.top));
+            hasOthers |= stands_behind(r) && (isNear || !is_low(r)); // else it is a headline itself
             if (OverlapAcross(r, line_))
                 below.push_back(r);
         }
@@ -42,19 +44,26 @@ public:
             add(ended);
             hasOthers = true;
         }
-        return hasOthers && stands_in_place(columns) && has_white_around(columns) &&
+        return hasOthers && stands_in_place(columns) && has_white_around(columns, begin) &&
                        (stands_over_several(below) || !runs_past(columns.left))
                    ? columns
                    : RECT{};
     }
 
 private:
+    // The line may reach a little over it.
+    bool stands_behind(const RECT &r) const
+    {
+        return r.left > line_.left + fifth_ && 2 * (line_.right - r.left) < Width(r);
+    }
+
     bool is_low(const RECT &r) const { return Height(r) <= fifth_; }
 
-    // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box.
-    bool begins_lower(const RECT &r) const
+    // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box. Or a box
+    // stands below the line itself.
+    bool begins_near(const RECT &r) const
     {
-        return is_low(line_) && top_ - line_.bottom < fifth_ && r.top > top_ && r.top < top_ + fifth_ &&
+        return is_low(line_) && top_ - line_.bottom < fifth_ && r.top >= line_.bottom && r.top < top_ + fifth_ &&
                (!is_low(r) || heads_text(r));
     }
 
@@ -110,11 +119,11 @@ private:
         return std::min(before, std::abs(before - behind)) <= INDENT * fifth_;
     }
 
-    bool has_white_around(const RECT &columns) const
+    bool has_white_around(const RECT &columns, int begin) const
     {
         constexpr int ROOM_ABOVE = 80; // hundredths of the white below it, at least
         const RECT around = {columns.left, line_.top - ROOM_ABOVE * (top_ - line_.bottom) / 100, columns.right,
-                             top_ - level_};
+                             begin - level_};
         return std::none_of(texts_.begin(), texts_.end(),
                             [&](const RECT &r) { return !SameRect(r, line_) && Overlap(r, around); });
     }

@@ -208,7 +208,15 @@ private:
     {
         return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
             return OverlapAcross(between, {rule.x1, 0, rule.x2, 0}) && rule.y > between.top - near_ &&
-                   rule.y < between.bottom + near_ / 2;
+                   rule.y < between.bottom + near_ / 2 && !is_top_of_frame(rule);
+        });
+    }
+
+    bool is_top_of_frame(const RuleLine &rule) const
+    {
+        return std::any_of(frames_.begin(), frames_.end(), [&](const RECT &frame) {
+            return Near(rule.y, frame.top, near_ / 2) && Near(rule.x, frame.left, near_) &&
+                   Near(rule.x + rule.length, frame.right, near_);
         });
     }
 
