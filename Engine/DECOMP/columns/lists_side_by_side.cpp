@@ -67,7 +67,7 @@ private:
         const std::vector<bool> kinds = kinds_of(columns.begin(), middle, left);
         if (kinds.size() < FEWEST_IN_LIST || !kinds[0] || kinds_of(middle, columns.end(), right) != kinds)
             return {};
-        const auto [narrow, wide] = std::minmax(Width(left), Width(right));
+        const auto [narrow, wide] = std::minmax({Width(left), Width(right)});
         return 100 * wide > MOST_UNLIKE * narrow ? std::vector<RECT>() : std::vector<RECT>{left, right};
     }
 
@@ -75,13 +75,15 @@ private:
     template <class Columns>
     std::vector<bool> kinds_of(Columns column, Columns end, RECT &list) const
     {
+        constexpr int HEAD = 2; // lines that may name the figures below them
         std::vector<bool> kinds;
         for (; column != end; ++column) {
             const Column lines(*column);
             if (lines.prose())
                 return {};
             list = Hull(list, lines.rect);
-            if (const bool words = AreWords(c_, lines); kinds.empty() || kinds.back() != words)
+            const Column body(Words(lines.lines.begin() + std::min(HEAD, lines.count()), lines.lines.end()));
+            if (const bool words = AreWords(c_, body); kinds.empty() || kinds.back() != words)
                 kinds.push_back(words);
         }
         return kinds;
