@@ -75,15 +75,13 @@ private:
     template <class Columns>
     std::vector<bool> kinds_of(Columns column, Columns end, RECT &list) const
     {
-        constexpr int HEAD = 2; // lines that may name the figures below them
         std::vector<bool> kinds;
         for (; column != end; ++column) {
             const Column lines(*column);
             if (lines.prose())
                 return {};
             list = Hull(list, lines.rect);
-            const Column body(Words(lines.lines.begin() + std::min(HEAD, lines.count()), lines.lines.end()));
-            if (const bool words = AreWords(c_, body); kinds.empty() || kinds.back() != words)
+            if (const bool words = AreWords(c_, lines); kinds.empty() || kinds.back() != words)
                 kinds.push_back(words);
         }
         return kinds;

@@ -49,12 +49,15 @@ struct Line {
     }
 
     bool repeats() const { return columns.size() > 1 && columns == above; }
-    bool repeats_most() const // a cell here and there may be empty
+    bool repeats_most() const // a cell here and there may be empty; the second line of all cells has no name
     {
         constexpr size_t MOST = 75; // of a hundred columns
+        if (repeats())
+            return true;
         std::vector<size_t> both;
         std::set_intersection(columns.begin(), columns.end(), above.begin(), above.end(), std::back_inserter(both));
-        return both.size() > 1 && 100 * both.size() >= MOST * std::max(columns.size(), above.size());
+        return both.size() > 1 && both.front() == 0 &&
+               100 * both.size() >= MOST * std::max(columns.size(), above.size());
     }
     bool begins_anew() const
     {
