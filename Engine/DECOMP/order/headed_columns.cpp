@@ -64,7 +64,7 @@ private:
     bool begins_near(const RECT &r) const
     {
         return is_low(line_) && top_ - line_.bottom < fifth_ && r.top >= line_.bottom && r.top < top_ + fifth_ &&
-               (!is_low(r) || heads_text(r));
+               (!is_low(r) || (r.top > top_ && heads_text(r)));
     }
 
     bool heads_text(const RECT &r) const
