@@ -120,7 +120,7 @@ Levels PageGrounds::paper_around() const
 bool PageGrounds::has_shade(int shade, int x, int y) const
 {
     const auto is_near = [=](int share) { return std::abs(share - shade) <= SAME_SHADE; };
-    return is_near(share(x, y)) || is_near(PAPER * level(x, y) / lightest_);
+    return is_near(share(x, y)) || is_near(share_of_page(x, y));
 }
 
 int PageGrounds::count(int share, int reach) const

@@ -20,6 +20,7 @@ public:
     size_t at(int x, int y) const { return size_t(y * all_.right + x); }
     int level(int x, int y) const { return levels_[at(x, y)]; }
     int share(int x, int y) const { return shares_[at(x, y)]; }
+    int share_of_page(int x, int y) const { return PAPER * level(x, y) / lightest_; } // of the usual paper's level
     bool has_print(int x, int y) const { return print_[at(x, y)]; }
     bool has_shade(int shade, int x, int y) const;
 

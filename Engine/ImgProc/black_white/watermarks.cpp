@@ -14,8 +14,8 @@
 namespace {
 
 constexpr int PAPER = PageGrounds::PAPER, SAME_SHADE = PageGrounds::SAME_SHADE;
-constexpr int DARKEST = 60,
-              PALEST = 90; // per cent of the paper's level: what is paler leaves nothing in black and white
+// Per cent of the paper's level: white print stands on darker panels, and what is paler leaves nothing in black and white.
+constexpr int DARKEST = 72, PALEST = 90;
 
 using Levels = PageGrounds::Levels;
 using Marks = Levels; // 1 for the squares that they cover
@@ -70,6 +70,15 @@ std::vector<int> pale_shades(const PageGrounds &grounds)
         left -= grounds.count(shade);
     }
     return found;
+}
+
+// White print on dark panels keeps the marks beneath it, and is read better where the rest of the page has them, too.
+bool is_mostly_dark(const PageGrounds &grounds)
+{
+    constexpr int PART = 4; // a quarter of the page
+    int dark = 0;
+    each_cell(grounds.all(), [&](int x, int y) { dark += grounds.share_of_page(x, y) < DARKEST; });
+    return PART * int64_t(dark) > Area(grounds.all());
 }
 
 // How print goes with the edges of pale shapes.
@@ -169,7 +178,7 @@ Levels shades_of(const Marks &marks, const PageGrounds &grounds, int shade)
     constexpr int FEWEST = 100, SAME = 2; // squares of a panel, per cent
     const auto on_panel = [&](int share) {
         const int panel = share * PAPER / shade;
-        if (share < DARKEST * DARKEST / PAPER || share >= shade || grounds.count(panel, SAME) < FEWEST)
+        if (panel < DARKEST || share >= shade || grounds.count(panel, SAME) < FEWEST)
             return PAPER;
         return std::abs(panel - shade) > SAME_SHADE ? shade : share;
     };
@@ -205,6 +214,8 @@ bool Watermarks::find()
     if (!mayBeAny_ || std::min(columns_, rows_) < PageGrounds::PER_INCH)
         return false;
     const PageGrounds grounds(page_);
+    if (is_mostly_dark(grounds))
+        return false;
     int shade = 0;
     Marks marks;
     for (const int one : pale_shades(grounds))
