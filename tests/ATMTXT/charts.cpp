@@ -331,7 +331,15 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                   },
                   {{550, 450, 1340, 950}},
                   {{530, 430, 1360, 970}}},
-                 {"the same beside a list",
+                 {"slices crossed by dashed lines that were read as dots",
+                  [](Sheet &s) {
+                      pie(s);
+                      for (const int y : {660, 720})
+                          s.words(545, y, "..........................");
+                  },
+                  {{550, 450, 1050, 950}},
+                  {{530, 430, 1090, 970}}},
+                 {"slices beside a list",
                   [](Sheet &s) {
                       pie(s);
                       for (const int y : {650, 700}) {

@@ -41,7 +41,7 @@ bool is_text(const Line &line, const Page &page)
     int stretch = 0;
     for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
         const bool apart = i > line.firstLetter && white_before(page, i) > widest;
-        stretch = apart ? 1 : stretch + 1;
+        stretch = (apart ? 0 : stretch) + (ChrIsAlNum(page.letters[i].code) != 0); // a dashed line has dots
         if (stretch > LONGEST_LABEL)
             return true;
     }
