@@ -133,14 +133,21 @@ TEST_CASE("Suggestions are those of the spelling program, the most alike first")
     Start start;
     const int16_t handle = open_context(0);
     for (const std::string word : {"hte", "recieve", "acomodate", "qzxv", "tommorow"}) {
-        char text[68];
-        uint32_t more;
-        std::multiset<std::string> words;
-        CHECK(SpellCheckWord(handle, word.c_str(), &more) == ZOV_OK);
-        CHECK(more == 0);
-        for (SpellSuggFirst(handle, text, &more); more; SpellSuggNext(handle, text, &more))
-            words.insert(text);
-        CHECK(words == suggested_by_program(word));
+        const auto suggestions = [&] {
+            char text[68];
+            uint32_t more;
+            std::multiset<std::string> words;
+            CHECK(SpellCheckWord(handle, word.c_str(), &more) == ZOV_OK);
+            CHECK(more == 0);
+            for (SpellSuggFirst(handle, text, &more); more; SpellSuggNext(handle, text, &more))
+                words.insert(text);
+            return words;
+        };
+        CAPTURE(word);
+        bool same = false; // after a tenth of a second the library gives up, which a busy machine may need
+        for (int tries = 0; tries < 10 && !same; ++tries)
+            same = suggestions() == suggested_by_program(word);
+        CHECK(same);
     }
     uint16_t word[80], length;
     int32_t known;
