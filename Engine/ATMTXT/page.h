@@ -72,6 +72,7 @@ struct Page {
     std::vector<RECT> rules; // the ruling lines
     std::vector<Shade> shades;
     std::vector<RECT> drawings; // among the text
+    std::vector<RECT> stamps;   // over the text
     LETTER *letters = nullptr;
     int letterCount = 0;
     int resolution = 300;

@@ -17,8 +17,10 @@
 #include "IMG/image_calls.h"
 #include "IMG/registry.h"
 #include "ImgProc/rules/page_rules.h"
+#include "even_tints.h"
 #include "img.h"
 #include "imgproc.h"
+#include "stamps_over_print.h"
 
 namespace {
 
@@ -79,6 +81,16 @@ std::vector<RECT> ruling_lines_of(CImage &image)
         rules.push_back({x - before, line.y1, x - before + line.thickness, line.y2});
     }
     return rules;
+}
+
+std::vector<RECT> stamps_of(CImage &image)
+{
+    std::vector<RECT> places;
+    const CImage *const bits = image.GetBin();
+    if (const auto stamps = bits && bits->GetBinmode() & BINMODE_EVEN_TINTS ? stamps_over_print(&image) : nullptr)
+        for (const StampOverPrint &stamp : *stamps)
+            places.push_back(stamp.place);
+    return places;
 }
 
 AtmPage header_of(const CImage &image)
@@ -148,6 +160,7 @@ ZOVERR convert(CImage &image, const char *file)
     }
     page.rules = ruling_lines_of(image);
     page.drawings = atm::find_drawings(image, page);
+    page.stamps = stamps_of(image);
     return atm::append_to_file(file, atm::page_records(page, header_of(image)));
 }
 

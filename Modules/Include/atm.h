@@ -12,6 +12,7 @@
  *   PRL  a ruling line of the page, for each
  *   PSH  a bar or panel that text stands on, for each
  *   PDW  a drawing among the text, for each
+ *   PST  a stamp over the text, for each
  *   EOP
  *
  * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
@@ -52,6 +53,9 @@ constexpr char ATM_SHADE[] = "PSH";
 
 /* The place of a drawing that is no zone, since text stands on it or around it. A file may be without it. */
 constexpr char ATM_DRAWING[] = "PDW";
+
+/* The place of a stamp over text. A zone with the same place holds its words. A file may be without it. */
+constexpr char ATM_STAMP[] = "PST";
 
 /* Thrown by the reader. */
 struct AtmError {

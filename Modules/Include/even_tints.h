@@ -1,5 +1,5 @@
-// Pages with print on tints of dots are read without the dots, and those with a coloured stamp over their print, or a watermark
-// beneath it, without its ink.
+// Pages with print on tints of dots are read without the dots, and those with a stamp over their print, or a watermark beneath it,
+// without its ink.
 #pragma once
 
 #include <cstdint>

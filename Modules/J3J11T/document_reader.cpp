@@ -11,6 +11,7 @@
 #include "page_extras.h"
 #include "page_parts.h"
 #include "rects.h"
+#include "stamps_over_print.h"
 #include "utf8.h"
 
 namespace {
@@ -276,6 +277,8 @@ void DocumentReader::record(const std::string &tag)
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if (tag == ATM_DRAWING && fields.size() == 4)
         drawings_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
+    else if (tag == ATM_STAMP && fields.size() == 4)
+        stamps_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
         end_cell(tag == "NCR");
 }
@@ -419,6 +422,20 @@ void DocumentReader::put_text_on_pictures()
     }
 }
 
+// Behind the text that they were put on. Where there are no pictures, a block in the same place holds their words.
+void DocumentReader::add_stamps()
+{
+    for (const RECT &stamp : std::exchange(stamps_, {})) {
+        if (!pictures_ || !pictures_->wanted() || !pictures_->can_cut(header_))
+            continue;
+        std::erase_if(*page_, [&](const TextBlock &block) { return is_place_of_stamp(block.rect, stamp); });
+        TextBlock &block = page_->emplace_back();
+        block.rect = stamp;
+        block.behind = true;
+        block.picture = [pictures = pictures_, page = header_, stamp] { return pictures->cut_stamp(page, stamp); };
+    }
+}
+
 bool DocumentReader::read_page(Document &document)
 {
     std::string tag = reader_.GetTag();
@@ -467,6 +484,7 @@ bool DocumentReader::read_page(Document &document)
         clear_cells_under_pictures(*page_);
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
+    add_stamps();
     if (lines_ == Lines::IN_PLACE) {
         put_shades_behind(page, shades_);
         make_boxes(page, rules_);

@@ -36,6 +36,7 @@ private:
     void add_drawings();
     void keep_pale_pictures();
     void put_text_on_pictures();
+    void add_stamps();
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);
@@ -61,6 +62,7 @@ private:
 
     std::vector<RECT> rules_;    // ruling lines of the page
     std::vector<RECT> drawings_; // among its text
+    std::vector<RECT> stamps_;   // over it
     std::vector<Panel> shades_;  // and what its text stands on
 
     std::vector<int> colors_;                              // open ones, the last one shows

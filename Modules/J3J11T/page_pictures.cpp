@@ -6,6 +6,7 @@
 #include "imgapi.h"
 #include "pictures.h"
 #include "rects.h"
+#include "stamps_over_print.h"
 
 void PagePictures::FreeImage::operator()(HIMG image) const { ImgFree(image); }
 
@@ -24,6 +25,28 @@ bool PagePictures::can_cut(const std::shared_ptr<const AtmPage> &page)
 {
     load(page);
     return image_ != nullptr;
+}
+
+// It is found in the page as that was recognised, which may have lost its colours.
+Picture PagePictures::cut_stamp(const std::shared_ptr<const AtmPage> &page, const RECT &place)
+{
+    load(page);
+    HIMG loaded = nullptr;
+    AtmLoadImage(*page, resultFile_, page->bitsPerPixel, &loaded);
+    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> recognised(loaded);
+    const auto stamps = loaded ? stamps_over_print(CImage::CheckHandle(loaded)) : nullptr;
+    Picture picture;
+    for (const StampOverPrint &stamp : stamps ? *stamps : std::vector<StampOverPrint>()) {
+        if (!is_place_of_stamp(place, stamp.place))
+            continue;
+        std::shared_ptr<CImage> ink = image_ ? ink_of_stamp(stamp, CImage::CheckHandle(image_.get())) : nullptr;
+        if (!ink)
+            ink = ink_of_stamp(stamp, CImage::CheckHandle(loaded));
+        if (ink)
+            picture = encode_picture(ink->Handle(), nullptr);
+    }
+    incomplete_ |= picture.file.empty();
+    return picture;
 }
 
 // Each byte becomes the mean of those around it that tell of the same colour.

@@ -18,6 +18,9 @@ public:
     // they can be written on the picture.
     Picture cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts = {});
 
+    // A stamp over text, without the text.
+    Picture cut_stamp(const std::shared_ptr<const AtmPage> &page, const RECT &place);
+
     bool can_cut(const std::shared_ptr<const AtmPage> &page);
 
     // Whether a text there would be hard to read in black.

@@ -17,6 +17,7 @@
 #include "page_places.h"
 #include "rects.h"
 #include "rtf_table.h"
+#include "stamps_over_print.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -423,6 +424,48 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
         CHECK(cut.GetLineAddress(65)[600 * cut.BitsPerPixel() / 8] > 200); // white that is no text
     }
     ImgFree(image);
+    std::filesystem::remove(scan);
+}
+
+TEST_CASE("a stamp stands behind the text that it was put on, and its words are part of its picture")
+{
+    const std::string scan =
+        std::filesystem::temp_directory_path() / ("qvkit-stamp-" + std::to_string(getpid()) + ".tif");
+    CImage image(1);
+    REQUIRE(image.Create({2400, 3300}, {300, 300}, 8));
+    {
+        const BitmapLock lock(&image);
+        const auto isPrint = [](int x, int y) { return x % 20 < 6 && y % 50 < 30; }; // strokes of letters
+        const auto isStamp = [](int x, int y) {
+            return std::min(x - 600, y - 700) % 40 < 10 && Contains({600, 700, 1000, 1100}, {x, y, x, y});
+        };
+        for (int y = 0; y < 3300; ++y)
+            for (int x = 0; x < 2400; ++x)
+                image.GetLineAddress(y)[x] = Contains({140, 600, 1400, 1200}, {x, y, x, y}) && isPrint(x, y) ? 20
+                                             : isStamp(x, y)                                                 ? 120
+                                                                                                             : 240;
+    }
+    REQUIRE(ImfSave(scan.c_str(), FF_TIFNO, image.Handle(), 0) == ZOV_OK);
+    const auto stamps = stamps_over_print(&image);
+    REQUIRE((stamps && stamps->size() == 1));
+
+    const RECT place = stamps->front().place;
+    Typesetter text;
+    text.line(0, 140, 800, "what was printed there");
+    text.line(1, place.left + 50, 900, "PAID");
+    atm::Page page = text.page({zone({140, 600, 1400, 1200}, 0), zone(place, 1)});
+    page.stamps = {place};
+    AtmPage header;
+    header.file = header.original = scan;
+    header.bitsPerPixel = 8;
+    PagePictures pictures(scan.c_str(), 4);
+    const std::vector<TextBlock> blocks = document_of(page, header, &pictures).pages[0].blocks;
+    REQUIRE(blocks.size() == 2);
+    const auto stamp = std::ranges::find_if(blocks, [](const TextBlock &block) { return bool(block.picture); });
+    REQUIRE(stamp != blocks.end());
+    CHECK(stamp->behind);
+    CHECK(!stamp->picture().file.empty());
+    CHECK(document_of(page, header).pages[0].blocks.size() == 2); // without pictures the words stay
     std::filesystem::remove(scan);
 }
 

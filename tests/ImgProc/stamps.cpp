@@ -6,6 +6,7 @@
 #include "IMG/pages.h"
 #include "even_tints.h"
 #include "set_text.h"
+#include "stamps_over_print.h"
 
 namespace {
 
@@ -71,6 +72,20 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade and s
                     wrong += (cleared.line(y)[x] < 128) != (grey.line(y)[x] < 128);
                 }
         CHECK(20 * wrong < all);
+
+        CImage page; // the stamp's ink is whole where print lay over it, and the print is not in it
+        fill_page(page, with_ink(grey, bits, stamp), bits);
+        const auto stamps = stamps_over_print(&page);
+        REQUIRE((stamps && stamps->size() == 1));
+        CImage inkGrey;
+        REQUIRE(inkGrey.ConvertImageArea(ink_of_stamp(stamps->front(), &page).get(), 8, nullptr));
+        const Bitmap ink = bitmap_of(inkGrey);
+        const RECT &place = stamps->front().place;
+        int wrongInk = 0;
+        for (int y = 0; y < ink.height; ++y)
+            for (int x = 0; x < ink.width; ++x)
+                wrongInk += (ink.line(y)[x] < 200) != stamp(place.left + x, place.top + y);
+        CHECK(10 * wrongInk < all);
 
         CHECK(!even_of(blank, stamp));
         CHECK(!even_of(grey, [=](int, int y) { return y > line; }));

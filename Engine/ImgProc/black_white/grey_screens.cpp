@@ -235,7 +235,8 @@ struct Key {
 };
 
 struct EvenPage {
-    std::shared_ptr<CImage> greys; // null where the page stays as it is
+    std::shared_ptr<CImage> greys{}; // null where the page stays as it is
+    std::vector<StampOverPrint> stamps{};
 };
 
 EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks)
@@ -244,18 +245,18 @@ EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, W
     if (!hasStamps && !hasMarks && !screens.any())
         return {};
     std::shared_ptr<CImage> greys = greys_of(image);
-    const bool lostStamps = hasStamps && stamps.clear_from(*greys);
-    if (!lostStamps && !hasMarks && !screens.any())
+    std::vector<StampOverPrint> taken = hasStamps ? stamps.clear_from(*greys) : std::vector<StampOverPrint>();
+    if (taken.empty() && !hasMarks && !screens.any())
         return {};
     if (hasMarks)
         marks.clear_from(*greys);
     if (screens.any())
         make_even(greys.get(), screens);
-    return {std::move(greys)};
+    return {std::move(greys), std::move(taken)};
 }
 
 // Layout, recognition and engines ask for the same page.
-std::shared_ptr<CImage> even_page(CImage *image)
+std::shared_ptr<EvenPage> even_page(CImage *image)
 {
     if (image->BitsPerPixel() < 8 || image->IsPalette())
         return nullptr;
@@ -265,19 +266,25 @@ std::shared_ptr<CImage> even_page(CImage *image)
     if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
         return nullptr;
     static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
-    return last
-        .get({pixel_sum(*image)},
-             [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); })
-        ->greys;
+    return last.get({pixel_sum(*image)},
+                    [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); });
 }
 
 } // namespace
 
 std::shared_ptr<CImage> without_dots(CImage *page)
 {
-    std::shared_ptr<CImage> even;
+    std::shared_ptr<EvenPage> even;
     status_of([&] { even = even_page(page); }); // without memory the page stays as it is
-    return even;
+    return even ? even->greys : nullptr;
+}
+
+std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page)
+{
+    std::shared_ptr<EvenPage> even;
+    status_of([&] { even = even_page(page); });
+    return even && !even->stamps.empty() ? std::shared_ptr<const std::vector<StampOverPrint>>(even, &even->stamps)
+                                         : nullptr;
 }
 
 bool is_tinted_by_dots(CImage *page)

@@ -55,6 +55,26 @@ public:
                   });
     }
 
+    // Without the specks that the soft edges of print leave.
+    PixelMap parts() const
+    {
+        constexpr int FAINTEST = 12; // levels: where the ink is worn
+        constexpr int LARGEST = 30;  // of the specks are an inch
+        PixelMap parts(area_);
+        each_cell(area_, [&](int x, int y) {
+            if (levels_.at(x, y) < dark_)
+                parts.at(x, y) = STAMPED_PRINT;
+        });
+        each_part([&](int x, int y) { return levels_.at(x, y) - greys_.line(y)[x] >= FAINTEST && !parts.at(x, y); },
+                  [&](const std::vector<POINT> &part) {
+                      const RECT box = bounds_of(part);
+                      if (LARGEST * std::max(Width(box), Height(box)) > dpi_)
+                          for (const POINT &p : part)
+                              parts.at(p.x, p.y) = STAMP_INK;
+                  });
+        return parts;
+    }
+
     void write() const
     {
         each_cell(area_, [&](int x, int y) { greys_.line(y)[x] = levels_.at(x, y); });
@@ -101,12 +121,13 @@ private:
 
 } // namespace
 
-bool take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
+std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
 {
     Removal removal(greys, inks, own, dpi);
     if (removal.takes_print())
-        return false;
+        return std::nullopt;
     removal.clear_specks();
+    PixelMap parts = removal.parts();
     removal.write();
-    return true;
+    return parts;
 }

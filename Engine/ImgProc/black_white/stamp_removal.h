@@ -1,6 +1,7 @@
 // Gives back the print below a stamp.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "ImgProc/black_white/stamp_inks.h"
@@ -22,5 +23,8 @@ private:
     std::vector<uint8_t> values_;
 };
 
-// In the greys of a page. `own` are the pixels near the stamp's ink. Answers whether it was a stamp.
-bool take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi);
+enum StampPart : uint8_t { NO_STAMP, STAMP_INK, STAMPED_PRINT };
+
+// In the greys of a page. `own` are the pixels near the stamp's ink. Answers the part that each pixel was, and nothing where there
+// is no stamp.
+std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi);

@@ -150,18 +150,20 @@ bool Stamps::find()
     return !found_.empty();
 }
 
-bool Stamps::clear_from(CImage &greys) const
+std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
 {
     const LockedPixels to(&greys);
     const auto pixels_of = [this](const RECT &r) {
         return RECT{r.left * cellSize_, r.top * cellSize_, r.right * cellSize_, r.bottom * cellSize_};
     };
-    bool any = false;
+    const int dpi = cellSize_ * CELLS_PER_INCH;
+    std::vector<StampOverPrint> taken;
     for (const std::vector<POINT> &stamp : found_) {
         PixelMap own(pixels_of(bounds_of(stamp)));
         for (const auto &[column, row] : stamp)
             each_cell(pixels_of({column, row, column + 1, row + 1}), [&](int x, int y) { own.at(x, y) = true; });
-        any |= take_out_stamp(to, *inks_, own, cellSize_ * CELLS_PER_INCH);
+        if (const std::optional<PixelMap> parts = take_out_stamp(to, *inks_, own, dpi))
+            taken.push_back({parts->area, std::make_shared<const PixelMap>(*parts)});
     }
-    return any;
+    return taken;
 }

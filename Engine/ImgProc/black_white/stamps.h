@@ -8,6 +8,7 @@
 
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/stamp_inks.h"
+#include "stamps_over_print.h"
 
 class Stamps {
 public:
@@ -15,8 +16,8 @@ public:
 
     bool may_be_any() const { return inks_ != nullptr; }
     bool find(); // whether there is one
-    // Takes them out of the page's greys, and answers whether any was. What stands on free paper, or may be print, stays to be read.
-    bool clear_from(CImage &greys) const;
+    // Takes them out of the page's greys, and answers those that were. What stands on free paper, or may be print, stays to be read.
+    std::vector<StampOverPrint> clear_from(CImage &greys) const;
 
 private:
     const LockedPixels page_;

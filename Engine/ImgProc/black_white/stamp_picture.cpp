@@ -1,0 +1,83 @@
+// The ink of a stamp by itself. Strokes that run on below the print are whole.
+#include <cstring>
+#include <optional>
+
+#include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
+#include "ImgProc/black_white/stamp_removal.h"
+#include "joined_cells.h"
+#include "stamps_over_print.h"
+
+namespace {
+
+class StampStrokes {
+public:
+    StampStrokes(const PixelMap &parts, int dpi) : parts_(parts), reach_(dpi / WIDEST) {}
+
+    // The pixel whose colour the ink has there.
+    std::optional<POINT> ink_at(int x, int y) const
+    {
+        switch (parts_.at(x, y)) {
+        case STAMP_INK: return POINT{x, y};
+        case STAMPED_PRINT: return ink_around(x, y);
+        default: return std::nullopt;
+        }
+    }
+
+private:
+    static constexpr int WIDEST = 30; // of the strokes of letters are an inch
+
+    std::optional<POINT> ink_around(int x, int y) const
+    {
+        for (const POINT &step : {POINT{1, 0}, {0, 1}, {1, 1}, {1, -1}}) {
+            const std::optional<POINT> before = next_ink({x, y}, {-step.x, -step.y});
+            if (before && next_ink({x, y}, step))
+                return before;
+        }
+        return std::nullopt;
+    }
+
+    std::optional<POINT> next_ink(POINT p, POINT step) const
+    {
+        for (int i = 0; i < reach_; ++i) {
+            p = {p.x + step.x, p.y + step.y};
+            if (!Contains(parts_.area, {p.x, p.y, p.x + 1, p.y + 1}) || parts_.at(p.x, p.y) == NO_STAMP)
+                break;
+            if (parts_.at(p.x, p.y) == STAMP_INK)
+                return p;
+        }
+        return std::nullopt;
+    }
+
+    const PixelMap &parts_;
+    const int reach_; // pixels
+};
+
+std::shared_ptr<CImage> draw(const PixelMap &parts, CImage *page)
+{
+    constexpr int WHITE = 255;
+    const RECT &area = parts.area;
+    const StampStrokes strokes(parts, plausible_resolution(page->XRes()));
+    const std::shared_ptr<CImage> ink(new CImage(1)); // registered, so that it can be written into a file
+    check(ink->Create({Width(area), Height(area)}, page->Resolution(), page->BitsPerPixel()));
+    const LockedPixels from(page), to(ink.get());
+    const size_t bytes = size_t(page->BitsPerPixel() / 8);
+    each_cell(area, [&](int x, int y) {
+        uint8_t *const pixel = to.line(y - area.top) + size_t(x - area.left) * bytes;
+        if (const std::optional<POINT> at = strokes.ink_at(x, y))
+            std::memcpy(pixel, from.line(at->y) + size_t(at->x) * bytes, bytes);
+        else
+            std::memset(pixel, WHITE, bytes);
+    });
+    return ink;
+}
+
+} // namespace
+
+std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page)
+{
+    std::shared_ptr<CImage> ink;
+    if (page->BitsPerPixel() >= 8 && !page->IsPalette() && Contains(page->Bounds(), stamp.place))
+        status_of([&] { ink = draw(*stamp.parts, page); });
+    return ink;
+}

@@ -1,0 +1,28 @@
+// Stamps over the print of a page. That is read without them (even_tints.h): documents show them, and their words are read by
+// themselves.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "img.h"
+#include "rects.h"
+
+class PixelMap;
+
+struct StampOverPrint {
+    RECT place; // on the page
+    std::shared_ptr<const PixelMap> parts;
+};
+
+// A place may have been told in twips since, or on a straightened copy of the page.
+inline bool is_place_of_stamp(const RECT &place, const RECT &stamp)
+{
+    return 10 * Area(Intersect(place, stamp)) > 9 * Area(Hull(place, stamp));
+}
+
+// Null where a page has none.
+ZOVAPI std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page);
+
+// Its ink on white, without the print. The page has 8 or 24 bits, and may show the colours of the one where the stamp was found.
+ZOVAPI std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page);
