@@ -147,7 +147,7 @@ TEST_CASE("dots in rows, in colour or in pictures are no letters of dots")
     }
 }
 
-TEST_CASE("dots of a needle printer are joined to strokes, those that lead to a figure stay")
+TEST_CASE("dots of a needle printer are joined to strokes; those that lead to a figure stay, and the grains of photographs")
 {
     constexpr int SIDE = 1500, HALF = SIDE / 2, STEP = 11;
     PixPtr contents = set_text(SIDE, SIDE);
@@ -156,7 +156,14 @@ TEST_CASE("dots of a needle printer are joined to strokes, those that lead to a 
         for (int x = HALF; x < SIDE - STEP; x += STEP)
             pixRasterop(contents.get(), x, y, 4, 4, PIX_SET, nullptr, 0, 0);
     const PixPtr dotted = needles(1.6);
-    for (const auto &[page, isNeedlePrint] : {std::pair{dotted.get(), true}, {contents.get(), false}}) {
+    PixPtr photograph = set_text(SIDE, SIDE);
+    pixRasterop(photograph.get(), HALF, 0, HALF, SIDE, PIX_CLR, nullptr, 0, 0);
+    std::mt19937 random(1);
+    for (int i = 0; i < 3000; ++i) // grains, one below the other as in blades of grass
+        for (int x = HALF + int(random() % (HALF - 9)), y = int(random() % SIDE), end = y + 4 * STEP / 2; y < end; y += 5)
+            pixRasterop(photograph.get(), x, y, 3, 3, PIX_SET, nullptr, 0, 0);
+    for (const auto &[page, isNeedlePrint] :
+         {std::pair{dotted.get(), true}, {contents.get(), false}, {photograph.get(), false}}) {
         CAPTURE(isNeedlePrint);
         bool joined = false;
         CHECK(JoinDots(image_of(page).get(), joined) == ZOV_OK);

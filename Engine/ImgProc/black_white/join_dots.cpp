@@ -10,6 +10,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/marks.h"
 #include "ImgProc/black_white/ink_blur.h"
+#include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/text_test.h"
 #include "ImgProc/page_for_reading.h"
 #include "medians.h"
@@ -207,6 +208,13 @@ bool shows_text_somehow(CImage *strokes)
     return shows_text(&turned, false, LEAST);
 }
 
+// The print beside a photograph was whole before: such a page has as many letters as it had.
+bool makes_letters(CImage *image, CImage *strokes)
+{
+    LetterCount letters(image);
+    return letters.on(strokes, nullptr).all > 2 * letters.on(image, nullptr).all;
+}
+
 } // namespace
 
 ZOVERR JoinDots(CImage *image, bool &done)
@@ -225,7 +233,7 @@ ZOVERR JoinDots(CImage *image, bool &done)
             !is_in_pieces(image, parts[parts.size() / 2], pin))
             return;
         const std::unique_ptr<CImage> strokes = joined(image, {0, 0, image->Width(), image->Height()}, pin);
-        if (!shows_text_somehow(strokes.get()))
+        if (!shows_text_somehow(strokes.get()) || !makes_letters(image, strokes.get()))
             return;
         const LockedPixels from(strokes.get()), to(image);
         for (int y = 0; y < to.height; ++y)
