@@ -87,6 +87,16 @@ struct Place {
     size_t paragraph = 0;
 };
 
+// A text between the two has the better claim when it is unfinished, too: it may follow a heading in smaller letters.
+bool is_rest_of_nearer_text(const std::vector<TextBlock> &page, size_t block, size_t found, const TextParagraph &rest)
+{
+    for (size_t b = block + 1; b < found; ++b) {
+        if (!page[b].paragraphs.empty() && goes_on_in(page[b].paragraphs.back(), rest, Between::Column))
+            return true;
+    }
+    return false;
+}
+
 // Where the last paragraph of a block goes on in a later block. Captions, headlines and quotations may come before the
 // rest, but what stands below text of another kind is a footer, or a text of its own.
 Place continuation(std::vector<TextBlock> &page, size_t block)
@@ -99,7 +109,7 @@ Place continuation(std::vector<TextBlock> &page, size_t block)
         for (size_t p = 0; p < page[b].paragraphs.size(); ++p) { // none in pictures and tables
             const TextParagraph &next = page[b].paragraphs[p];
             if (goes_on_in(paragraph, next, between))
-                return {&page[b], p};
+                return is_rest_of_nearer_text(page, block, b, next) ? Place{} : Place{&page[b], p};
             if (similar_size(paragraph.size(), next.size()))
                 return {};
             between = Between::Text;

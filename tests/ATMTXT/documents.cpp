@@ -403,6 +403,22 @@ TEST_CASE("a sender's address beside a heading keeps its lines")
           "INVOICE\n\nAshby Lamps Ltd\n7 Harbour Road\nNorthport NP3 4Q\n");
 }
 
+TEST_CASE("text goes on in the next column, not the heading above it")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Further information and comments that", 8);
+    text.line(0, 100, 150, "were invited from the public by us", 8);
+    text.line(1, 100, 250, "We invite you to write to us about the");
+    text.line(1, 100, 300, "parts that you know. Name a page of the");
+    text.line(2, 1500, 100, "proposal and tell us the reason for the", 9); // sizes are measured, and differ a little
+    text.line(2, 1500, 150, "change, and send a copy to the harbour.", 9);
+    CHECK(plain_text(text,
+                     {zone({100, 100, 900, 190}, 0), zone({100, 250, 900, 340}, 1), zone({1500, 100, 2300, 190}, 2)}) ==
+          "Further information and comments that were invited from the public by us\n\n"
+          "We invite you to write to us about the parts that you know. Name a page of the "
+          "proposal and tell us the reason for the change, and send a copy to the harbour.\n");
+}
+
 TEST_CASE("a list and the text above it keep their ways within one block")
 {
     Typesetter text;
