@@ -1,6 +1,7 @@
 // Spreadsheets in XML, as spreadsheet programs have exchanged them since 2003.
 //
-// A cell is a number when it looks like one in the document's language, and shows as many decimals as the page does.
+// A cell is a number when it looks like one in the document's language, and shows as many decimals as the page does. An
+// amount may have its currency beside it, and in a table brackets or a minus behind it where it is negative.
 // Numbers with leading zeros are names of things, and so are those with more digits than a spreadsheet keeps. Paragraphs wrap
 // within the width of a sheet of paper.
 
@@ -23,7 +24,9 @@ constexpr int FONT_SIZE = 10, LINE_HEIGHT = 13, HIGHEST_ROW = 409; // points
 struct Number {
     bool valid = false, grouped = false;
     int decimals = 0;
-    std::string value; // with a point
+    std::string value;                            // with a point
+    std::string before{}, behind{};               // its currency and spaces, as they are printed
+    bool inBrackets = false, minusBehind = false; // as negative ones are
 };
 
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
@@ -67,6 +70,61 @@ Number parse_number(const std::string &text, bool decimalComma)
     }
     number.valid = digits <= MOST_DIGITS;
     return number;
+}
+
+// Takes a sign from the beginning or end of an amount, with the space between them.
+std::string take_sign(std::string &text, bool atEnd)
+{
+    for (const std::string_view sign : {"\u00A3", "\u20AC", "$", "\u00A5", "%"}) {
+        if (!(atEnd ? text.ends_with(sign) : text.starts_with(sign) && sign != "%"))
+            continue;
+        const size_t place = atEnd ? text.find_last_not_of(' ', text.size() - sign.size() - 1) + 1 : 0,
+                     end = atEnd ? text.size() : std::min(text.find_first_not_of(' ', sign.size()), text.size());
+        const std::string taken = text.substr(place, end - place);
+        text.erase(place, taken.size());
+        return taken;
+    }
+    return "";
+}
+
+// "-£1.50", "1,50 €", "7.5%", and in a table "(1,234)" and "12.00-".
+Number parse_amount(std::string text, bool decimalComma, bool inTable)
+{
+    for (const std::string_view minus : {"\u2212", "\u2013"}) {
+        if (text.starts_with(minus))
+            text.replace(0, minus.size(), "-");
+    }
+    const bool inBrackets = inTable && text.starts_with('(') && text.ends_with(')'),
+               minusBehind = inTable && text.size() > 1 && text.ends_with('-'), minusBefore = text.starts_with('-');
+    text.erase(0, inBrackets || minusBefore);
+    text.resize(text.size() - (inBrackets || minusBehind));
+    const std::string before = take_sign(text, false), behind = take_sign(text, true);
+    const bool negative = inBrackets || minusBehind || minusBefore;
+    Number number = parse_number(text, decimalComma);
+    if (!number.valid || (negative && (!is_digit(text.front()) || (minusBefore && minusBehind))))
+        return {};
+    if (negative)
+        number.value.insert(0, "-");
+    if (behind.ends_with('%'))
+        number.value += "e-2";
+    number.before = before;
+    number.behind = behind;
+    number.inBrackets = inBrackets;
+    number.minusBehind = minusBehind;
+    return number;
+}
+
+// As spreadsheets want it told; behind a semicolon how negative numbers look.
+std::string format_of(const Number &number)
+{
+    const auto literal = [](const std::string &text) {
+        return text.empty() || text == "%" ? text : text.ends_with('%') ? "\" \"%" : '"' + text + '"';
+    };
+    std::string format = number.grouped ? "#,##0" : "0";
+    if (number.decimals)
+        format += "." + std::string(size_t(number.decimals), '0');
+    format = literal(number.before) + format + literal(number.behind);
+    return number.inBrackets ? format + ";(" + format + ")" : number.minusBehind ? format + ";" + format + "-" : format;
 }
 
 bool writes_decimal_comma(uint32_t lcid)
@@ -171,9 +229,7 @@ private:
     {
         static constexpr const char *ALIGNMENTS[] = {"Left", "Right", "Center", "Left"};
         const char *const alignment = number.valid ? "Right" : ALIGNMENTS[std::clamp(cell.alignment, 0, 3)];
-        std::string format = number.valid ? number.grouped ? "#,##0" : "0" : "@";
-        if (number.decimals)
-            format += "." + std::string(size_t(number.decimals), '0');
+        const std::string format = number.valid ? xml_text(format_of(number)) : "@";
         std::string font = cell.bold ? " ss:Bold=\"1\"" : "";
         if (cell.color)
             font += " ss:Color=\"" + color_name(cell.color) + "\"";
@@ -194,7 +250,7 @@ private:
             sheets_ += "<Cell/>";
             return;
         }
-        const Number number = parse_number(cell.text, decimalComma_);
+        const Number number = parse_amount(cell.text, decimalComma_, cell.table);
         sheets_ += "<Cell ss:StyleID=\"" + style_of(cell, number, columns > 0);
         if (columns > 1)
             sheets_ += "\" ss:MergeAcross=\"" + std::to_string(columns - 1);

@@ -259,6 +259,33 @@ TEST_CASE("long paragraphs wrap in a spreadsheet, over as many columns as a shee
     CHECK(sheets.find("ss:WrapText=\"1\"") != sheets.npos);
 }
 
+TEST_CASE("amounts are numbers in a spreadsheet and look as on the page")
+{
+    const struct {
+        const char *text, *value, *format;
+    } cases[] = {{"(6,212)", "-6212", "#,##0;(#,##0)"},
+                 {"12.50-", "-12.50", "0.00;0.00-"},
+                 {"-\u00A31,200.00", "-1200.00", "&quot;\u00A3&quot;#,##0.00"},
+                 {"48 \u20AC", "48", "0&quot; \u20AC&quot;"},
+                 {"7.5%", "7.5e-2", "0.0%"},
+                 {"(a)", nullptr, ""},
+                 {"(-3)", nullptr, ""},
+                 {"$", nullptr, ""},
+                 {"%", nullptr, ""}};
+    for (const auto &c : cases) {
+        CAPTURE(c.text);
+        Document document = page_with_table();
+        document.pages[0].blocks[0].rows = {{{{paragraph(c.text)}}, {2000}, {}}};
+        const std::string sheets = write_sheets(document);
+        if (!c.value) {
+            CHECK(sheets.find(std::string("\"String\">") + c.text) != sheets.npos);
+            continue;
+        }
+        CHECK(sheets.find(std::string("\"Number\">") + c.value + "<") != sheets.npos);
+        CHECK(sheets.find(std::string("ss:Format=\"") + c.format + "\"") != sheets.npos);
+    }
+}
+
 TEST_CASE("web pages have the fonts of their text")
 {
     TextStyle sans, typewriter;

@@ -264,11 +264,17 @@ TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one i
     write(good, document("/MediaBox[0 0 300 260]", "0 0 9 9 re f"));
     REQUIRE(folder.run("qpdf --encrypt secret owner 256 -- good.pdf locked.pdf || test $? = 3"));
     write(folder / "cut.pdf", document("/MediaBox[0 0 300 260]", "").substr(0, 60));
+    std::string half = document("/MediaBox[0 0 300 260]", ""); // files for the web begin with their table of contents
+    half.erase(half.find("2 0 obj"), half.find("4 0 obj") - half.find("2 0 obj"));
+    write(folder / "half.pdf", half);
     write(folder / "vast.pdf", document("/MediaBox[0 0 14400 14400]", ""));
     const struct {
         const char *file;
         ZOVERR code;
-    } cases[] = {{"locked.pdf", ZOV_IMF_UNSUPPORTED}, {"cut.pdf", ZOV_IMF_READ}, {"vast.pdf", ZOV_IMF_SIZE}};
+    } cases[] = {{"locked.pdf", ZOV_IMF_UNSUPPORTED},
+                 {"cut.pdf", ZOV_IMF_READ},
+                 {"half.pdf", ZOV_IMF_READ},
+                 {"vast.pdf", ZOV_IMF_SIZE}};
     for (const auto &c : cases) {
         CAPTURE(std::string(c.file));
         const Loaded loaded = load(folder / c.file);

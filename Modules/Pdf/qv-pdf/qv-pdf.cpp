@@ -102,8 +102,10 @@ public:
 
     void reply(const Question &question)
     {
+        // The list of pages may lie in the part that a file has lost.
         const Status status = !document_                                   ? DAMAGED
                               : document_->is_locked()                     ? LOCKED
+                              : document_->pages() <= 0                    ? DAMAGED
                               : question.what != 1 && !open_page(question) ? NO_PAGE
                                                                            : FINE;
         if (question.what == 1)
