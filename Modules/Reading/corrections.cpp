@@ -23,6 +23,7 @@
 #include "signs.h"
 #include "signs_of_page.h"
 #include "spaces.h"
+#include "typewritten_tables.h"
 #include "underscores.h"
 #include "units.h"
 
@@ -67,6 +68,7 @@ constexpr LineCorrection OF_A_LINE[] = {
 };
 
 constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
+    [](const PageToRead &, std::vector<ReadZone> &zones) { join_typewritten_cells(zones); },
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
     read_faded_fours,
     correct_figures,

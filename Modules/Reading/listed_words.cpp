@@ -64,6 +64,17 @@ std::vector<float> likelihoods_of(const Model &model, const Likelihoods &seen, c
     return most;
 }
 
+// "all" comes out as "alll" where the stem of a round a looks like an l; the lists have such words, too.
+void drop_third_l(const Model &model, std::vector<ReadSign> &signs)
+{
+    const auto is_l = [&](size_t i) { return model.signs[size_t(signs[i].sign)].text == U"l" && !signs[i].afterSpace; };
+    for (size_t i = 1; i + 2 < signs.size(); ++i)
+        if (letter_of(model.signs[size_t(signs[i - 1].sign)]) && is_l(i) && is_l(i + 1) && is_l(i + 2)) {
+            signs[i - 1].to = signs[i].to;
+            signs.erase(signs.begin() + long(i));
+        }
+}
+
 // Signs in the place of others.
 struct Change {
     size_t place = 0, taken = 0;
@@ -94,6 +105,7 @@ public:
     {
         for (size_t place = 0; place < word_.size(); ++place) {
             try_letters(place);
+            try_ligature(place);
             for (const Touching &touching : TOUCHING)
                 try_touching(place, touching);
         }
@@ -108,6 +120,17 @@ private:
             if (const float likelihood = likelihoods_[place][sign]; likelihood >= (own == u'c' ? FADED : OTHER))
                 if (const char16_t other = letter_of(model_.signs[sign]); other && may_be_taken_for(own, other))
                     offer({place, 1, {int(sign)}}, likelihood / (own == u'c' && other == u'e' ? FADED : OTHER));
+    }
+
+    // "ffi" and "ffl" are narrow as one piece of type, and read as "fi" and "fl".
+    void try_ligature(size_t place)
+    {
+        const int f = sign_of(U'f');
+        std::u32string text;
+        for (size_t i = place; i < word_.size() && text.size() < 2; ++i)
+            text += model_.signs[size_t(word_[i])].text;
+        if (f != Model::SPACE && (text.starts_with(U"fi") || text.starts_with(U"fl")))
+            offer({place, 1, {f, word_[place]}}, 1);
     }
 
     void try_touching(size_t place, const Touching &touching)
@@ -171,6 +194,7 @@ std::vector<ReadSign> signs_given(const Change &change, std::span<const ReadSign
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
                          std::vector<ReadSign> &signs)
 {
+    drop_third_l(model, signs);
     for (size_t first = 0, last; first < signs.size(); first = last) {
         std::vector<int> word;
         size_t letters = 0;

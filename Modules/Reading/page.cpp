@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "cell_signs.h"
 #include "chr.h"
 #include "corrections.h"
 #include "drawings.h"
@@ -533,6 +534,11 @@ struct Others {
     std::vector<TickBox> boxes;
 };
 
+bool has_upright_rules(const ZoneJob &job)
+{
+    return std::ranges::any_of(job.cells, [](const TableCell &cell) { return cell.leftRule || cell.rightRule; });
+}
+
 std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::vector<Others> &others)
 {
     Bitmap page = whole.bits;
@@ -561,10 +567,14 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
         else
             columns = share_ink(ink, jobs[i].cells, resolution);
         for (Ink &column : columns) {
-            std::vector<ReadLine> dashes;
+            std::vector<ReadLine> signs;
             if (!jobs[i].cells.empty())
-                for (const PlacedLetter &dash : take_out_dashes(column, jobs[i].allowed, resolution))
-                    dashes.push_back({finish(dash, rules)});
+                for (const std::vector<PlacedLetter> &letters :
+                     take_out_cell_signs(column, has_upright_rules(jobs[i]), jobs[i].allowed, resolution)) {
+                    signs.emplace_back();
+                    for (const PlacedLetter &letter : letters)
+                        signs.back().push_back(finish(letter, rules));
+                }
             texts.push_back(
                 {i, !jobs[i].cells.empty(), &whole.bits, &whole.shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
@@ -580,7 +590,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
                 find_faint_dashes(whole.shades, removed, text.ink, text.lines);
             text.bands = cut_bands(text.lines, manner.linesPerBand);
             text.read.resize(text.bands.size());
-            text.read.push_back(std::move(dashes));
+            text.read.push_back(std::move(signs));
         }
     }
     return texts;

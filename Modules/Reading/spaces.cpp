@@ -67,13 +67,17 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
-// On a typewriter the comma of "84,504.96" has as much room as a figure. Other commas stand close to the figure before them.
+// On a typewriter the comma of "84,504.96" has as much room as a figure. Other commas stand close to the figure before them, and
+// in the middle between two of one number, though a narrow 1 leaves room.
 void join_typewritten_thousands(std::vector<PlacedLetter> &line)
 {
     constexpr float SAME = 0.2f; // of the step from figure to figure
     constexpr size_t GROUP = 3;  // figures
     const float usual = usual_step(line);
     const auto is_even = [&](size_t i) { return std::abs(step(line[i - 1], line[i]) - usual) <= SAME * usual; };
+    const auto is_in_middle = [&](size_t i) {
+        return step(line[i], line[i + 1]) < (1 + SAME) * step(line[i - 1], line[i]);
+    };
     const auto figures_from = [&](size_t i) {
         size_t count = 0;
         while (i + count < line.size() && is_digit(line[i + count].character.code) &&
@@ -87,7 +91,7 @@ void join_typewritten_thousands(std::vector<PlacedLetter> &line)
         while (before < i - 1 && is_digit(line[i - 2 - before].character.code))
             ++before;
         if ((sign == U',' || sign == U'.') && before > 0 && before <= GROUP && figures_from(i) == GROUP &&
-            is_even(i - 1) && is_even(i))
+            ((is_even(i - 1) && is_even(i)) || is_in_middle(i - 1)))
             line[i].character.startsWord = false;
     }
 }
@@ -122,8 +126,8 @@ std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
     return spaces;
 }
 
-// The models part "7. 4", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space is; a real
-// one makes the gap 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
+// The models part "7. 4", "42 ,453", "www. ports", "a /b", "on _exit", "exit (0)" and, at a line's end, "inde -" where no space
+// is; a real one makes the gap 0.3 of the letters' height and more. After http: they even do it where a thin font leaves more room.
 //
 // Within "aero.yaw" the point may leave more, but never as much as between the words around: 31 abbreviations before a small
 // letter had 0.95 of it and more.
@@ -140,6 +144,7 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
         const char32_t before = last.character.code, behind = next.character.code;
         const bool decimal =
             i > 1 && is_digit(line[i - 2].character.code) && (before == U'.' || before == U',') && is_digit(behind);
+        const bool point = is_digit(before) && (behind == U'.' || behind == U',');
         const bool dotted = i > 1 && is_small(line[i - 2].character.code) && before == U'.' && is_latin(behind);
         const int height = std::max(last.box.height(), next.box.height());
         const float space = float(gap(last, next));
@@ -149,7 +154,7 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
         const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
         const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
-        if (address || inside || (tight && (decimal || dotted)) || (close && (divided || inName)))
+        if (address || inside || (tight && (decimal || point || dotted)) || (close && (divided || inName)))
             next.character.startsWord = false;
     }
 }

@@ -158,31 +158,6 @@ std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, 
     return result;
 }
 
-std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed, int resolution)
-{
-    const int shortest = resolution / 30, hyphen = resolution / 15;
-    const bool longOnes = allowed.empty() || allowed.find("\u2014") != allowed.npos;
-    std::vector<PlacedLetter> dashes;
-    std::vector<Blob> others;
-    for (const Blob &blob : column.blobs) {
-        const Box &box = blob.box;
-        const int width = box.width(), middle = (box.top + box.bottom) / 2, clear = resolution / 30;
-        const bool flat = width >= 2 * box.height() && 8 * blob.area > 7 * width * box.height();
-        const bool alone = std::none_of(column.blobs.begin(), column.blobs.end(), [&](const Blob &other) {
-            return &other != &blob && other.box.top - clear <= middle && other.box.bottom + clear >= middle;
-        });
-        if (width < shortest || !flat || !alone) {
-            others.push_back(blob);
-            continue;
-        }
-        dashes.push_back({{width > hyphen && longOnes ? U'\u2014' : U'-', box, 100, true}, box, {}});
-        const std::span<const Run> runs = column.runs_of(blob);
-        dashes.back().ink.assign(runs.begin(), runs.end());
-    }
-    column.blobs = std::move(others);
-    return dashes;
-}
-
 std::vector<ReadLine> join_columns(std::vector<ReadLine> lines)
 {
     struct Row {

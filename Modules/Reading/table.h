@@ -6,7 +6,6 @@
 
 #include "ink.h"
 #include "page.h"
-#include "place.h"
 
 namespace reading {
 
@@ -16,9 +15,6 @@ std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, 
 // The ink of each column, from left to right, without what is left of ruling lines. A cell that is wider than those
 // around it is a column of its own. Each piece of ink lies in one column only, that of the nearest cell.
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, int resolution);
-
-// Dashes that stand for an empty field: the models overlook one that has no letters beside it.
-std::vector<PlacedLetter> take_out_dashes(Ink &column, std::string_view allowed, int resolution);
 
 // Lines of all columns, from top to bottom; those at the same height become one.
 std::vector<ReadLine> join_columns(std::vector<ReadLine> lines);

@@ -1662,6 +1662,8 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusSans-Regular.otf", 10, U"The package Rcpp has its own file, see the folder src"},
         {URW + "C059-Roman.otf", 9, U"The package Rcpp has its own file, see the folder src"},
         {URW + "P052-Roman.otf", 9, U"\"I\" is what she said, and \"I know\""},
+        {URW + "URWGothic-Book.otf", 12, U"of all"},
+        {URW + "URWBookman-Light.otf", 10, U"(34,146)"},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
         {URW + "P052-Roman.otf", 11, U"viii"},
         {URW + "P052-Roman.otf", 11, U"iii"},
@@ -1740,4 +1742,15 @@ TEST_CASE("a faint dash is no space")
     std::string text = page.text();
     std::replace(text.begin(), text.end(), '?', '-'); // a long one is no ASCII
     CHECK(text == "pages 303-312 and 31-38");
+}
+
+TEST_CASE("a piece of type may hold three letters")
+{
+    Sheet sheet(900, 200, 300);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 10);
+    sheet.write(U"O\uFB03ce supplies");
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "Office supplies");
 }

@@ -57,12 +57,12 @@ TEST_CASE("a colon between two figures is none")
     CHECK(page.text().find("11:42") != std::string::npos);
 }
 
-TEST_CASE("hyphens tell where a train does not stop, also when they are short and thick")
+TEST_CASE("signs tell where a train does not stop, also when they are small")
 {
     const std::vector<std::vector<std::string>> rows = {{"Evesham", "05:44", "06:37", "08:50"},
                                                         {"Oxford", "06:11", "-", "09:17"},
-                                                        {"Exeter", "-", "07:13", "09:26"},
-                                                        {"Norwich", "06:56", "07:49", "-"},
+                                                        {"Exeter", "..", "07:13", "09:26"},
+                                                        {"Norwich", "06:56", "|", "-"},
                                                         {"Malvern", "07:05", "07:58", "10:11"}};
     Sheet sheet(1300, 500, 300);
     sheet.font(URW + "C059-Roman.otf", 10);
@@ -70,6 +70,26 @@ TEST_CASE("hyphens tell where a train does not stop, also when they are short an
     for (size_t r = 0; r < rows.size(); ++r)
         for (size_t c = 0; c < rows[r].size(); ++c) {
             write_at(sheet, 150 + 250 * int(c), 100 + 52 * int(r), rows[r][c]);
+            text += (text.empty() ? "" : " ") + rows[r][c];
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
+
+TEST_CASE("what a typewriter wrote into a cell is one word")
+{
+    const std::vector<std::vector<std::string>> rows = {
+        {"A843-94", "Bracket", "446", "26.91"}, {"A843-66", "Battery", "567", "56.29"},
+        {"A800-27", "Washer", "161", "42.11"},  {"C458-37", "Hinge", "1157", "8800.00"},
+        {"D988-38", "Spring", "46", "137.45"},  {"A424-11", "Relay", "11", "91.09"}};
+    Sheet sheet(1100, 500, 200);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 9);
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t c = 0; c < rows[r].size(); ++c) {
+            write_at(sheet, 100 + 220 * int(c), 80 + 40 * int(r), rows[r][c]);
             text += (text.empty() ? "" : " ") + rows[r][c];
         }
     Page page(sheet, true);
