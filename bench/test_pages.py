@@ -39,7 +39,8 @@ def make(job):
         set_page(name, sources).write(made)
         target = SET / (made.name if look == "black" else f"{made.name}-{look}")
         small_scans.save(small_scans.LOOKS[look](made.with_suffix(".pdf")), target)
-        target.with_suffix(".txt").write_text(made.with_suffix(".txt").read_text())
+        words = getattr(small_scans.LOOKS[look], "words", "")
+        target.with_suffix(".txt").write_text(made.with_suffix(".txt").read_text() + words + "\n" * bool(words))
 
 
 if __name__ == "__main__":

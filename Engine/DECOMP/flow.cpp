@@ -237,7 +237,7 @@ ZOVERR LocatePage(Context &c, GreyPage &grey)
     SaveDebugCopies(c);
     compact_for_export(c);
     const ZOVERR exported = ExportBlocks(c);
-    return code ? code : exported;
+    return code ? code : exported ? exported : AddStampZones(c);
 }
 
 ZOVERR LocatePageFast(Context &c)

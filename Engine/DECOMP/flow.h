@@ -34,5 +34,7 @@ void SaveDebugCopies(const Context &); // for GetSegm, when its switch is on
 ZOVERR ExportBlocks(Context &);
 // The same, in the order of the table.
 ZOVERR ExportBlocksInOrder(Context &);
+// Gives the words of stamps over text zones of their own, behind those that they cover.
+ZOVERR AddStampZones(Context &);
 
 } // namespace decomp

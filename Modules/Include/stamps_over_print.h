@@ -26,3 +26,6 @@ ZOVAPI std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CIma
 
 // Its ink on white, without the print. The page has 8 or 24 bits, and may show the colours of the one where the stamp was found.
 ZOVAPI std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page);
+
+// Its lines of text, turned level around the middle of its place and as dark as print, in 8 bits. Null where it has none.
+ZOVAPI std::shared_ptr<CImage> words_of_stamp(const StampOverPrint &stamp, CImage *page);

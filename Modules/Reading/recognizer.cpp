@@ -12,6 +12,7 @@
 #include "languages.h"
 #include "letters.h"
 #include "page.h"
+#include "stamp_zones.h"
 #include "zovcore.h"
 
 namespace reading {
@@ -107,11 +108,19 @@ public:
         if (manner.greys && !(image->GetBinmode() & (BINMODE_JOINED_DOTS | BINMODE_PATTERN_LEFT_OUT)))
             grey_ = std::make_unique<GreyPage>(*CImage::CheckHandle(handle), *image);
         page = {bits_of(*image), grey_ ? grey_->shades() : Shades(), jobs_of(*image), std::move(mode)};
+        CImage &source = *CImage::CheckHandle(handle);
+        if (image->GetBinmode() & BINMODE_EVEN_TINTS)
+            stamps = stamp_zones_of(source);
+        enlarged = float(image->Width()) / float(source.Width());
+        for (const StampZone &stamp : stamps)
+            std::erase_if(page.jobs, [&](const ZoneJob &job) { return job.index == stamp.index; });
     }
     HIMG handle() const { return handle_; }
 
     ZOVERR code = ZOV_OK;
     PageToRead page;
+    std::vector<StampZone> stamps; // which are read apart
+    float enlarged = 1;            // the page, before it is read
 
 private:
     HIMG handle_;
@@ -240,6 +249,8 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     } catch (const NoModel &) {
         return no_data({});
     }
+    for (const StampZone &stamp : stopped ? std::vector<StampZone>() : seen.stamps)
+        zones.push_back(read_stamp(stamp, seen.enlarged, mode, readers()));
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, resolution, manner_)) {

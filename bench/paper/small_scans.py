@@ -1,6 +1,6 @@
 """Scans that need little room: black and white, or of a few greys that no noise keeps from being packed."""
 import numpy
-from PIL import Image, ImageFilter
+from PIL import Image, ImageDraw, ImageFilter, ImageFont
 
 from . import scan
 
@@ -71,6 +71,27 @@ def through(pdf):
     page = drawn(pdf)[0]
     other = Image.fromarray((page[::-1] * 255).astype(numpy.uint8)).filter(ImageFilter.GaussianBlur(1))
     return grey_levels(page * (0.8 + 0.2 * numpy.asarray(other, numpy.float32) / 255))
+
+
+@look
+def stamped(pdf):
+    """A worn rubber stamp, put on by hand over the last lines."""
+    page = drawn(pdf)[0]
+    words, (width, height) = stamped.words.split("\n"), (360, 170)
+    stamp = Image.new("L", (width, height))
+    draw = ImageDraw.Draw(stamp)
+    draw.rectangle((3, 3, width - 4, height - 4), outline=255, width=5)
+    for line, size in enumerate((56, 40)):
+        font = ImageFont.truetype("DejaVuSans-Bold.ttf", size)
+        draw.text((width / 2, height * (0.31 + 0.39 * line)), words[line], 255, font, "mm")
+    ink = numpy.asarray(stamp.rotate(9, Image.BICUBIC, expand=True), numpy.float32) / 255
+    place = numpy.s_[stamped.top:stamped.top + ink.shape[0], stamped.left:stamped.left + ink.shape[1]]
+    page[place] *= 1 - 0.5 * ink
+    return grey_levels(page)
+
+
+stamped.words = "RECEIVED\n12 MAR 1998"
+stamped.left, stamped.top = 200, 1800
 
 
 @look

@@ -54,6 +54,14 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade and s
     for (uint8_t *level = paler.line(line); level < paler.line(HEIGHT - 1) + WIDTH; ++level)
         *level = uint8_t(std::min(255, *level / 2 + 110));
 
+    // In dark grey: noise makes some pixels of a letter as black as print, and others paler.
+    Bitmap heading = grey;
+    for (int y = 0; y < 400; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            const bool isLetter = y >= 200 && y < 270 && x >= 200 && x < 700 && x % 35 < 14;
+            heading.line(y)[x] = uint8_t(grey.line(y % 100)[x] - (isLetter ? 147 : 0));
+        }
+
     for (const int bits : {24, 8}) {
         CAPTURE(bits);
         const auto even_of = [bits](const Bitmap &page, auto inked) {
@@ -85,10 +93,11 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade and s
         for (int y = 0; y < ink.height; ++y)
             for (int x = 0; x < ink.width; ++x)
                 wrongInk += (ink.line(y)[x] < 200) != stamp(place.left + x, place.top + y);
-        CHECK(10 * wrongInk < all);
+        CHECK(8 * wrongInk < all);
 
         CHECK(!even_of(blank, stamp));
         CHECK(!even_of(grey, [=](int, int y) { return y > line; }));
+        CHECK(!even_of(heading, [](int, int) { return false; }));
         CHECK((bits == 24 || !even_of(paler, [](int x, int y) { return is_inked(x, y, 800, 1200); })));
     }
 }

@@ -62,6 +62,7 @@ const struct {
     {"ledger-grey.png", 0.992, 37},
     {"letter-bank-fold.png", 0.987, 18},
     {"letter-invitation.tif", 0.99, 15},
+    {"letter-invitation-stamped.png", 0.995, 17},
     {"letter-landlord.tif", 0.989, 18},
     {"letter-school-squares.png", 0.972, 18},
     {"letter-school-through.png", 0.98, 18},

@@ -12,7 +12,7 @@ namespace {
 
 class StampStrokes {
 public:
-    StampStrokes(const PixelMap &parts, int dpi) : parts_(parts), reach_(dpi / WIDEST) {}
+    StampStrokes(const PixelMap &parts, int dpi) : parts_(parts), widest_(dpi / WIDEST) {}
 
     // The pixel whose colour the ink has there.
     std::optional<POINT> ink_at(int x, int y) const
@@ -27,30 +27,32 @@ public:
 private:
     static constexpr int WIDEST = 30; // of the strokes of letters are an inch
 
+    // On two sides of the pixel, with no more between them than a stroke of print.
     std::optional<POINT> ink_around(int x, int y) const
     {
         for (const POINT &step : {POINT{1, 0}, {0, 1}, {1, 1}, {1, -1}}) {
-            const std::optional<POINT> before = next_ink({x, y}, {-step.x, -step.y});
-            if (before && next_ink({x, y}, step))
-                return before;
+            const int before = steps_to_ink({x, y}, {-step.x, -step.y}, widest_),
+                      behind = steps_to_ink({x, y}, step, widest_ - before);
+            if (before + behind <= widest_)
+                return POINT{x - before * step.x, y - before * step.y};
         }
         return std::nullopt;
     }
 
-    std::optional<POINT> next_ink(POINT p, POINT step) const
+    int steps_to_ink(POINT p, POINT step, int most) const
     {
-        for (int i = 0; i < reach_; ++i) {
+        for (int i = 1; i <= most; ++i) {
             p = {p.x + step.x, p.y + step.y};
             if (!Contains(parts_.area, {p.x, p.y, p.x + 1, p.y + 1}) || parts_.at(p.x, p.y) == NO_STAMP)
                 break;
             if (parts_.at(p.x, p.y) == STAMP_INK)
-                return p;
+                return i;
         }
-        return std::nullopt;
+        return most + 1;
     }
 
     const PixelMap &parts_;
-    const int reach_; // pixels
+    const int widest_; // pixels
 };
 
 std::shared_ptr<CImage> draw(const PixelMap &parts, CImage *page)

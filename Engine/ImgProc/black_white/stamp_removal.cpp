@@ -45,7 +45,7 @@ public:
     void clear_specks()
     {
         constexpr int LARGEST = 25; // of them are an inch
-        each_part([&](int x, int y) { return 4 * levels_.at(x, y) < 3 * inks_.paper(); },
+        each_part([&](int x, int y) { return is_print(x, y); },
                   [&](const std::vector<POINT> &part) {
                       const RECT box = bounds_of(part);
                       if (LARGEST * std::max(Width(box), Height(box)) <= dpi_ &&
@@ -62,7 +62,7 @@ public:
         constexpr int LARGEST = 30;  // of the specks are an inch
         PixelMap parts(area_);
         each_cell(area_, [&](int x, int y) {
-            if (levels_.at(x, y) < dark_)
+            if (is_print(x, y)) // with its soft edges
                 parts.at(x, y) = STAMPED_PRINT;
         });
         each_part([&](int x, int y) { return levels_.at(x, y) - greys_.line(y)[x] >= FAINTEST && !parts.at(x, y); },
@@ -81,6 +81,8 @@ public:
     }
 
 private:
+    bool is_print(int x, int y) const { return 4 * levels_.at(x, y) < 3 * inks_.paper(); }
+
     // Answers its level. Pixels with soft edges of strokes have some, too.
     int find_ink(const PixelMap &own)
     {

@@ -1,0 +1,163 @@
+// The words of a stamp, set level.
+//
+// Along lines of text, and along the sides of a frame, ink lies in few rows. Where it does so at no slope, the stamp is round or a
+// signature, and stays a picture.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "IMG/image_calls.h"
+#include "joined_cells.h"
+#include "medians.h"
+#include "stamps_over_print.h"
+
+namespace {
+
+constexpr uint8_t PAPER = 255, INKED = 200; // levels: what is darker is ink
+
+struct Direction {
+    explicit Direction(double degrees)
+        : across(std::cos(degrees * std::numbers::pi / 180)), down(std::sin(degrees * std::numbers::pi / 180))
+    {
+    }
+    double across, down;
+};
+
+// From the middle of the picture.
+std::vector<POINT> find_ink(const BitmapView &picture)
+{
+    std::vector<POINT> ink;
+    each_cell({0, 0, picture.width, picture.height}, [&](int x, int y) {
+        if (picture.line(y)[x] < INKED)
+            ink.push_back({x - picture.width / 2, y - picture.height / 2});
+    });
+    return ink;
+}
+
+// How unevenly the rows of that direction are filled.
+double sharpness(const std::vector<POINT> &ink, const Direction &rows, int farthest)
+{
+    constexpr int ROW = 2; // pixels
+    std::vector<int64_t> counts(size_t(2 * farthest / ROW + 1));
+    for (const auto &[x, y] : ink)
+        ++counts[size_t((y * rows.across - x * rows.down + farthest) / ROW)];
+    double sum = 0;
+    for (const int64_t count : counts)
+        sum += double(count * count);
+    return sum;
+}
+
+std::optional<Direction> find_lines(const BitmapView &picture)
+{
+    constexpr int STEEPEST = 30, STEPS = 2; // degrees, and how many to each
+    constexpr double LEAST = 1.8;           // times as sharp as at most slopes; rings have 1.3
+    const std::vector<POINT> ink = find_ink(picture);
+    const int farthest = (picture.width + picture.height) / 2 + 1;
+    std::vector<double> all;
+    double best = 0, slope = 0;
+    for (int step = -STEEPEST * STEPS; step <= STEEPEST * STEPS; ++step) {
+        const double degrees = double(step) / STEPS;
+        all.push_back(sharpness(ink, Direction(degrees), farthest));
+        if (all.back() > best)
+            best = all.back(), slope = degrees;
+    }
+    return best > LEAST * median(std::move(all)) ? std::optional(Direction(slope)) : std::nullopt;
+}
+
+// Between the four pixels around the place; paper outside.
+double level_at(const BitmapView &picture, double x, double y)
+{
+    const int left = int(std::floor(x)), top = int(std::floor(y));
+    if (left < 0 || top < 0 || left + 1 >= picture.width || top + 1 >= picture.height)
+        return PAPER;
+    const uint8_t *const above = picture.line(top) + left, *const below = picture.line(top + 1) + left;
+    const double right = x - left, low = y - top;
+    return (above[0] * (1 - right) + above[1] * right) * (1 - low) + (below[0] * (1 - right) + below[1] * right) * low;
+}
+
+// As dark as print, since it is read like that.
+std::shared_ptr<CImage> set_level(CImage &image, const Direction &lines)
+{
+    constexpr int DARK = 40; // level
+    const LockedPixels picture(&image);
+    std::vector<uint8_t> inks;
+    each_cell({0, 0, picture.width, picture.height}, [&](int x, int y) {
+        if (const uint8_t level = picture.line(y)[x]; level < INKED)
+            inks.push_back(level);
+    });
+    const double stronger = double(PAPER - DARK) / (PAPER - value_at(inks, inks.size() / 4));
+    const std::shared_ptr<CImage> made(new CImage);
+    check(made->Create(image.Size(), image.Resolution(), 8));
+    const LockedPixels to(made.get());
+    each_cell({0, 0, to.width, to.height}, [&](int column, int row) {
+        const double x = column - to.width / 2, y = row - to.height / 2;
+        const double level = level_at(picture, x * lines.across - y * lines.down + to.width / 2,
+                                      x * lines.down + y * lines.across + to.height / 2);
+        to.line(row)[column] = uint8_t(std::max(0.0, PAPER - (PAPER - level) * stronger));
+    });
+    return made;
+}
+
+// Where the first side of a frame ends: near the edge, a row is inked from end to end.
+int end_of_side(const std::vector<int> &rows, int length)
+{
+    constexpr int NEAR = 5, INKED_ROW = 3, LEFT = 4; // parts: of all rows, of the length, and of the side's own ink
+    constexpr int SOFT = 3; // pixels, beside the side
+    const auto isInked = [](int count) { return count > 0; };
+    const auto first = std::find_if(rows.begin(), rows.end(), isInked),
+               last = std::find_if(rows.rbegin(), rows.rend(), isInked).base();
+    if (first >= last)
+        return 0;
+    const auto side = std::max_element(first, first + (last - first + NEAR - 1) / NEAR);
+    if (INKED_ROW * *side < length)
+        return 0;
+    return int(std::find_if(side, last, [=](int count) { return LEFT * count < *side; }) - rows.begin()) + SOFT;
+}
+
+void clear_frame(CImage &image)
+{
+    const LockedPixels pixels(&image);
+    std::vector<int> rows(size_t(pixels.height)), columns(size_t(pixels.width));
+    const RECT all = image.Bounds();
+    each_cell(all, [&](int x, int y) {
+        if (pixels.line(y)[x] < INKED)
+            ++rows[size_t(y)], ++columns[size_t(x)];
+    });
+    const auto inked = [](const std::vector<int> &counts) {
+        return int(std::count_if(counts.begin(), counts.end(), [](int count) { return count > 0; }));
+    };
+    const int width = inked(columns), height = inked(rows);
+    RECT inside{end_of_side(columns, height), end_of_side(rows, width), 0, 0};
+    std::reverse(columns.begin(), columns.end());
+    std::reverse(rows.begin(), rows.end());
+    inside.right = pixels.width - end_of_side(columns, height);
+    inside.bottom = pixels.height - end_of_side(rows, width);
+    each_cell(all, [&](int x, int y) {
+        if (!Contains(inside, {x, y, x + 1, y + 1}))
+            pixels.line(y)[x] = PAPER;
+    });
+}
+
+std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
+{
+    const std::shared_ptr<CImage> ink = ink_of_stamp(stamp, page);
+    CImage grey;
+    if (!ink || !grey.ConvertImageArea(ink.get(), 8, nullptr))
+        return nullptr;
+    const std::optional<Direction> lines = find_lines(LockedPixels(&grey));
+    if (!lines)
+        return nullptr;
+    std::shared_ptr<CImage> words = set_level(grey, *lines);
+    clear_frame(*words);
+    return words;
+}
+
+} // namespace
+
+std::shared_ptr<CImage> words_of_stamp(const StampOverPrint &stamp, CImage *page)
+{
+    std::shared_ptr<CImage> words;
+    status_of([&] { words = find_words(stamp, page); });
+    return words;
+}
