@@ -147,7 +147,8 @@ TEST_CASE("dots in rows, in colour or in pictures are no letters of dots")
     }
 }
 
-TEST_CASE("dots of a needle printer are joined to strokes; those that lead to a figure stay, and the grains of photographs")
+TEST_CASE(
+    "dots of a needle printer are joined to strokes; those that lead to a figure stay, and the grains of photographs")
 {
     constexpr int SIDE = 1500, HALF = SIDE / 2, STEP = 11;
     PixPtr contents = set_text(SIDE, SIDE);
@@ -160,7 +161,8 @@ TEST_CASE("dots of a needle printer are joined to strokes; those that lead to a 
     pixRasterop(photograph.get(), HALF, 0, HALF, SIDE, PIX_CLR, nullptr, 0, 0);
     std::mt19937 random(1);
     for (int i = 0; i < 3000; ++i) // grains, one below the other as in blades of grass
-        for (int x = HALF + int(random() % (HALF - 9)), y = int(random() % SIDE), end = y + 4 * STEP / 2; y < end; y += 5)
+        for (int x = HALF + int(random() % (HALF - 9)), y = int(random() % SIDE), end = y + 4 * STEP / 2; y < end;
+             y += 5)
             pixRasterop(photograph.get(), x, y, 3, 3, PIX_SET, nullptr, 0, 0);
     for (const auto &[page, isNeedlePrint] :
          {std::pair{dotted.get(), true}, {contents.get(), false}, {photograph.get(), false}}) {

@@ -77,3 +77,18 @@ TEST_CASE("panels that hold their print, and what nothing is printed on, are no 
     darken(drawing, 80, is_in_cross);
     CHECK(!even_page(drawing));
 }
+
+// White print on the panel is read with the stripes beneath it.
+TEST_CASE("stripes go from a page with large photographs, and stay where it has a large dark panel")
+{
+    constexpr int TOP = HEIGHT / 2, SHADES = 12;
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    Bitmap panel = from_pix(scan(text.get(), 0).get());
+    darken(panel, 80, is_in_stripes);
+    Bitmap photograph = panel;
+    darken(panel, 30, [](int, int y) { return y > TOP; });
+    for (int i = 0; i < SHADES; ++i)
+        darken(photograph, 10 + 4 * i, [=](int x, int y) { return y > TOP && x * SHADES / WIDTH == i; });
+    CHECK(even_page(photograph));
+    CHECK(!even_page(panel));
+}

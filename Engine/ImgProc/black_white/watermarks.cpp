@@ -1,6 +1,7 @@
 #include "ImgProc/black_white/watermarks.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <utility>
 
@@ -72,13 +73,29 @@ std::vector<int> pale_shades(const PageGrounds &grounds)
     return found;
 }
 
-// White print on dark panels keeps the marks beneath it, and is read better where the rest of the page has them, too.
-bool is_mostly_dark(const PageGrounds &grounds)
+// White print on dark panels keeps the marks beneath it, and is read better where the rest of the page has them, too. A panel has
+// one level, or two where it lies on stripes; photographs have many.
+bool has_large_panels(const PageGrounds &grounds)
 {
-    constexpr int PART = 4; // a quarter of the page
+    constexpr int PART = 4;  // a quarter of the page
+    constexpr int EVEN = 66; // of a hundred dark squares
+    std::array<int, DARKEST> counts{};
     int dark = 0;
-    each_cell(grounds.all(), [&](int x, int y) { dark += grounds.share_of_page(x, y) < DARKEST; });
-    return PART * int64_t(dark) > Area(grounds.all());
+    each_cell(grounds.all(), [&](int x, int y) {
+        if (const int share = grounds.share_of_page(x, y); share < DARKEST)
+            ++dark, ++counts[size_t(share)];
+    });
+    const auto take_most_frequent = [&] {
+        int most = 0;
+        size_t usual = 1;
+        for (size_t i = 1; i + 1 < counts.size(); ++i)
+            if (const int around = counts[i - 1] + counts[i] + counts[i + 1]; around > most)
+                most = around, usual = i;
+        std::fill_n(&counts[usual - 1], 3, 0);
+        return most;
+    };
+    return PART * int64_t(dark) > Area(grounds.all()) &&
+           100 * (take_most_frequent() + take_most_frequent()) > EVEN * int64_t(dark);
 }
 
 // How print goes with the edges of pale shapes.
@@ -214,7 +231,7 @@ bool Watermarks::find()
     if (!mayBeAny_ || std::min(columns_, rows_) < PageGrounds::PER_INCH)
         return false;
     const PageGrounds grounds(page_);
-    if (is_mostly_dark(grounds))
+    if (has_large_panels(grounds))
         return false;
     int shade = 0;
     Marks marks;
