@@ -1,4 +1,5 @@
 // Streaks on pages of text, beside the same pages without; lines that belong to the paper or the print stay.
+#include <cmath>
 #include <doctest/doctest.h>
 
 #include "IMG/pages.h"
@@ -9,12 +10,12 @@ namespace {
 
 constexpr int WIDTH = 1600, HEIGHT = 2200;
 
-// Half of the light comes through.
-void dim(Bitmap &page, const RECT &area)
+// About half of the light comes through. Dust stirs while the sheet runs past.
+void dim(Bitmap &page, const RECT &area, double stirs)
 {
     for (int y = area.top; y < area.bottom; ++y)
         for (int x = area.left; x < area.right; ++x)
-            page.line(y)[x] /= 2;
+            page.line(y)[x] = uint8_t(page.line(y)[x] * (0.5 + stirs * std::sin(y / 200.0)));
 }
 
 int64_t difference(const Bitmap &a, const Bitmap &b)
@@ -66,8 +67,16 @@ TEST_CASE("streaks are taken out of scanned pages and the letters mended, lines 
         {"begins within the sheet", scanned, {{700, 930, 703, HEIGHT}}, 0, true},
         {"across a sheet that was turned", scanned, {{0, 1201, WIDTH, 1203}}, 0, true},
         {"beside the print, to both edges", scanned, {{MARGIN, 0, MARGIN + 2, HEIGHT}}, 0, true},
+        {"beside the print, to one edge, when another cuts letters",
+         scanned,
+         {{700, 0, 702, HEIGHT}, {MARGIN, 0, MARGIN + 2, 900}},
+         0,
+         true},
         {"beside the print, which slopes", scanned, {{MARGIN, 300, MARGIN + 2, 1900}}, 9, true},
         {"a rule in the margin", scanned, {{MARGIN, 300, MARGIN + 2, 1900}}, 0, false},
+        {"a rule of an old sheet, whose print slopes a little", scanned, {{MARGIN, 300, MARGIN + 2, 1900}}, 6, false},
+        {"a rule that was cut off", scanned, {{MARGIN, 300, MARGIN + 2, HEIGHT}}, 0, false},
+        {"lines of a score", scanned, {{MARGIN, 300, MARGIN + 2, 1900}, {700, 300, 702, 1900}}, 0, false},
         {"a drawn page's line to both edges", drawn, {{MARGIN, 0, MARGIN + 2, HEIGHT}}, 0, false},
         {"squared paper", scanned, squares(), 0, false},
     };
@@ -75,7 +84,7 @@ TEST_CASE("streaks are taken out of scanned pages and the letters mended, lines 
         CAPTURE(c.name);
         Bitmap page = c.page;
         for (const RECT &line : c.lines)
-            dim(page, line);
+            dim(page, line, &c.page == &scanned ? 0.08 : 0);
         const Bitmap result = cleared(page, 8, c.perMille);
         if (c.go)
             CHECK(10 * difference(result, c.page) < difference(page, c.page));

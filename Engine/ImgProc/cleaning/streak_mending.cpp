@@ -3,6 +3,10 @@
 #include "ImgProc/cleaning/streak_mending.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "medians.h"
 
 namespace {
 
@@ -27,34 +31,78 @@ Extent extent_of(const LineStrip &strip, const ScanLine &streak)
             streak.to < strip.length() ? goes_on(streak.to - 1, 1, strip.length()) + 1 : strip.length()};
 }
 
-// How much light comes through at one place across the streak.
+// What reaches one place across the streak, and what lies at its sides.
 struct Light {
     int64_t own = 0, sides = 0;
 
-    Light(const LineStrip &strip, const Extent &extent, int x)
+    static Light at(const LineStrip &strip, int y, int x)
     {
-        for (int y = extent.from; y < extent.to; ++y)
-            if (strip.on_paper(y)) {
-                const uint8_t *const line = strip[y];
-                own += 2 * line[x];
-                sides += line[strip.left()] + line[strip.right()];
-            }
+        const uint8_t *const line = strip[y];
+        return {2 * line[x], line[strip.left()] + line[strip.right()]};
     }
+    Light &operator+=(const Light &more)
+    {
+        own += more.own, sides += more.sides;
+        return *this;
+    }
+    int share() const { return int(std::min<int64_t>(100, 100 * own / std::max<int64_t>(1, sides))); } // percent
+};
+
+// Dust stirs, so that more light comes through here than there. Letters behind it tell nothing: they are darker than the most of
+// the streak.
+class LightAlong {
+public:
+    LightAlong(const LineStrip &strip, const Extent &extent, int x) : from_(extent.from)
+    {
+        constexpr int STIRS = 10; // percent of the light
+        std::vector<int> shares;
+        for (int y = extent.from; y < extent.to; ++y)
+            if (strip.on_paper(y))
+                shares.push_back(Light::at(strip, y, x).share());
+        const int usual = median(shares);
+        sums_.reserve(size_t(extent.to - extent.from + 1));
+        sums_.emplace_back();
+        for (int y = extent.from; y < extent.to; ++y) {
+            sums_.push_back(sums_.back());
+            if (const Light here = Light::at(strip, y, x); strip.on_paper(y) && std::abs(here.share() - usual) <= STIRS)
+                sums_.back() += here;
+        }
+    }
+
+    Light all() const { return sums_.back(); }
+    // Within so many lines of pixels of one, or more where there is little paper.
+    Light around(int y, int reach) const
+    {
+        const int at = y - from_, count = int(sums_.size()) - 1;
+        for (;; reach *= 2) {
+            const Light &first = sums_[size_t(std::max(0, at - reach))],
+                        &last = sums_[size_t(std::min(count, at + reach))];
+            const Light light = {last.own - first.own, last.sides - first.sides};
+            if (reach >= count || light.sides * count > all().sides * reach)
+                return light;
+        }
+    }
+
+private:
+    const int from_;
+    std::vector<Light> sums_; // of all lines before
 };
 
 void mend_grey(LineStrip &strip, const Extent &extent)
 {
     constexpr int DARKEST = 8; // times darker than paper; beyond that, noise is all there is
-    for (int x = strip.left() + 1; x < strip.right(); ++x) {
-        const Light light(strip, extent, x);
-        if (light.own >= light.sides)
+    constexpr int EVEN = 4;    // parts of an inch
+    const int left = strip.left(), right = strip.right();
+    for (int x = left + 1; x < right; ++x) {
+        const LightAlong light(strip, extent, x);
+        if (light.all().own >= light.all().sides)
             continue;
-        const bool isOpaque = DARKEST * light.own < light.sides;
         for (int y = extent.from; y < extent.to; ++y) {
+            const Light here = light.around(y, strip.dpi() / EVEN);
             uint8_t *const line = strip[y];
-            const int left = strip.left(), right = strip.right();
-            line[x] = uint8_t(isOpaque ? (line[left] * (right - x) + line[right] * (x - left)) / (right - left)
-                                       : std::min<int64_t>(255, line[x] * light.sides / light.own));
+            line[x] = uint8_t(DARKEST * here.own < here.sides
+                                  ? (line[left] * (right - x) + line[right] * (x - left)) / (right - left)
+                                  : std::min<int64_t>(255, line[x] * here.sides / here.own));
         }
     }
 }
@@ -65,11 +113,16 @@ void mend_black(LineStrip &strip, const Extent &extent)
 {
     constexpr int STROKES_PER_INCH = 50;
     int left = strip.right(), right = strip.left(); // the outermost places without dust
-    for (int x = strip.left() + 1; x < strip.right(); ++x)
-        if (const Light light(strip, extent, x); 50 * (light.sides - light.own) > light.sides) {
+    for (int x = strip.left() + 1; x < strip.right(); ++x) {
+        Light light;
+        for (int y = extent.from; y < extent.to; ++y)
+            if (strip.on_paper(y))
+                light += Light::at(strip, y, x);
+        if (50 * (light.sides - light.own) > light.sides) {
             left = std::min(left, x - 1);
             right = std::max(right, x + 1);
         }
+    }
     if (left > right)
         return;
     const int stroke = strip.dpi() / STROKES_PER_INCH, width = right - left - 1, middle = (left + right + 1) / 2;

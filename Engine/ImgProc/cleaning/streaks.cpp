@@ -19,6 +19,8 @@ namespace {
 
 using Lines = std::vector<ScanLine>;
 
+constexpr int SHORTEST_SHEET = 2; // inches; no feeder takes smaller cards
+
 Sheet sheet_of(const CImage &image, const BitmapView &pixels)
 {
     return {pixels, image.BitsPerPixel(), {plausible_resolution(image.XRes()), plausible_resolution(image.YRes())}};
@@ -101,23 +103,35 @@ double lean_of(const LineStrip &strip, const ScanLine &line)
     return std::abs(middle(line.from, line.from + third) - middle(line.to - third, line.to));
 }
 
+// The lines in one direction.
 struct Verdict {
-    Lines cutting, reaching, others; // cut letters; reach the sheet's edge
+    Lines cutting;  // letters
+    Lines within;   // cut letters, too, but begin and end on the sheet
+    Lines reaching; // both edges of the sheet
+    Lines maybe;    // reach an edge, as those of a table do that was cut off, or are lines of a drawn page
+    Lines others;
 
     void judge(const Sheet &sheet, const ScanLine &line)
     {
-        const bool atStart = line.from == 0, atEnd = line.to == sheet.length(line.lying);
-        if (!LineStrip::fits(sheet, line) || (line.lying && !(atStart && atEnd)))
+        constexpr double LEAN = 2; // pixels; dust draws straight lines
+        const bool atStart = line.from == 0, atEnd = line.to == sheet.length(line.lying), atEdge = atStart || atEnd;
+        if (!LineStrip::fits(sheet, line) || (line.lying && !atEdge))
             return;
         const LineStrip strip(sheet, line, sheet.depth == 24 ? 1 : 0);
         if (!is_line(strip, line))
             return;
-        const bool atEdge = atStart || atEnd;
-        if (letters_cut(strip, line) >= (atEdge ? 2 : 4))
-            cutting.push_back(line);
+        const bool isAcross = atStart && atEnd, isLikely = isAcross || (atEdge && !line.lying);
+        if (lean_of(strip, line) > LEAN)
+            others.push_back(line);
+        else if (letters_cut(strip, line) >= (isLikely ? 2 : 4))
+            (atEdge ? cutting : within).push_back(line);
+        else if (atEdge)
+            (isAcross && was_scanned(strip, line) ? reaching : maybe).push_back(line);
         else
-            (atEdge && was_scanned(strip, line) ? reaching : others).push_back(line);
+            others.push_back(line);
     }
+
+    size_t streaks() const { return cutting.size() + within.size() + reaching.size(); }
 };
 
 void append(Lines &lines, const Lines &more) { lines.insert(lines.end(), more.begin(), more.end()); }
@@ -126,22 +140,24 @@ Lines find_streaks(const Sheet &sheet, Lines &doubtful)
 {
     constexpr size_t FEW = 3, MANY = 8;
     std::array<Verdict, 2> verdicts;
-    size_t cutting = 0, reaching = 0;
-    for (const bool lying : {false, true}) {
-        for (const ScanLine &line : find_scan_lines(sheet, lying))
-            verdicts[lying].judge(sheet, line);
-        cutting += verdicts[lying].cutting.size();
-        reaching += verdicts[lying].reaching.size();
-    }
-    if (cutting + reaching > MANY)
+    for (const bool lying : {false, true})
+        if (sheet.length(lying) >= SHORTEST_SHEET * sheet.dpi_along(lying))
+            for (const ScanLine &line : find_scan_lines(sheet, lying))
+                verdicts[lying].judge(sheet, line);
+    if (verdicts[0].streaks() + verdicts[1].streaks() > MANY)
         return {};
     const bool isGrid = !verdicts[0].reaching.empty() && !verdicts[1].reaching.empty();
     Lines streaks;
-    for (const Verdict &verdict : verdicts) {
-        append(streaks, verdict.cutting);
-        if (!isGrid)
-            append(reaching > FEW ? doubtful : streaks, verdict.reaching);
-        append(doubtful, verdict.others);
+    for (const bool lying : {false, true}) {
+        const Verdict &lines = verdicts[lying];
+        Lines sure = lines.cutting;
+        // All dust of a feeder draws its lines the same way.
+        if (!isGrid && (!lines.cutting.empty() || verdicts[!lying].cutting.empty()))
+            append(lines.reaching.size() > FEW ? doubtful : sure, lines.reaching);
+        append(streaks, sure);
+        append(sure.empty() || lines.maybe.size() > FEW ? doubtful : streaks, lines.maybe);
+        append(lines.others.empty() ? streaks : doubtful, lines.within); // a table, a chart or a score has several
+        append(doubtful, lines.others);
     }
     return streaks;
 }
@@ -182,7 +198,7 @@ ZOVERR ClearStreaks(CImage *image, Lines &doubtful)
 
 ZOVERR ClearLevelStreaks(CImage *image, const POINT &slope, const Lines &doubtful)
 {
-    constexpr int UNSURE = 1; // per mille, of a slope
+    constexpr int UNSURE = 6; // per mille, by which rules of old sheets slope otherwise than their print
     constexpr int LEAST = 4;  // pixels by which a printed line moves to the side
     return status_of([&] {
         const int surely = std::abs(split_slope(slope).per_mille()) - UNSURE;
