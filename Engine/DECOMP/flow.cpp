@@ -26,7 +26,7 @@ void FindColumns(Context &c)
     c.priced = PricedLists(c, single);
     for (const std::vector<Alley> &more :
          {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c),
-          AlleysBetweenEntries(c, c.contents), AlleysBetweenTerms(c, c.priced)})
+          AlleysBetweenTerms(c, c.priced)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindSideColumns(c);
@@ -34,14 +34,9 @@ void FindColumns(Context &c)
     for (const RECT &gutter : c.words.gutters())
         for (const RECT &part : WithoutTablesAcross(c, gutter))
             AddAlley(c.alleys, {part, c.words.height()});
-    for (const Alley &alley : AlleysInLine(c))
-        c.alleys.push_back(alley);
     FindQuotations(c);
     std::erase_if(c.contents, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
     DecideColumnPairs(c);
-    std::erase_if(c.readAcross, [&](const RECT &rows) {
-        return std::any_of(c.contents.begin(), c.contents.end(), [&](const RECT &r) { return Overlap(r, rows); });
-    });
     for (const Alley &alley : AlleysBetweenSparseColumns(c))
         c.alleys.push_back(alley);
     KeepFigureRows(c);
@@ -49,7 +44,6 @@ void FindColumns(Context &c)
     c.figures.insert(c.figures.end(), c.priced.begin(), c.priced.end());
     KeepFigureTables(c);
     KeepTerms(c);
-    DropRowsOfCharts(c);
 }
 
 // Rules and box sides have done their work when the zones are made.

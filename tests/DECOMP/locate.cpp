@@ -351,24 +351,6 @@ TEST_CASE("a text in the print of the columns around it is set apart, a single l
     }
 }
 
-TEST_CASE("an alley goes on between quotations, where lines of both columns stand, and not over a single line")
-{
-    for (const int lines : {1, 3}) {
-        DrawnPage page(2480, 3508);
-        for (const auto &[top, bottom] : {std::pair(300, 1280), {1500, 1480 + lines * 50}, {1850, 3000}})
-            for (const int left : {200, 1300})
-                page.text({left, top, left + 980, bottom});
-        for (const int top : {1360, 1710})
-            page.text({500, top, 1980, top + 60}, 2);
-        PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        c.gaps = decomp::PageGaps(c);
-        c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1850, 1290, 3000}}};
-        const std::vector<decomp::Alley> found = decomp::AlleysInLine(c);
-        CHECK(found.size() == (lines > 1 ? 1 : 0));
-    }
-}
-
 TEST_CASE("lines go on behind a blackened passage, columns do not go on behind a picture")
 {
     for (const bool blackened : {true, false}) {
@@ -428,33 +410,6 @@ TEST_CASE("columns that only one size of a page shows are none, and the zones li
         CHECK(Near(all.bottom, 680, 8));
     }
     CHECK(outvoted);
-}
-
-TEST_CASE("columns of an index part at a gutter as narrow as a space, where dots lead to the ends of their lines")
-{
-    for (const bool dots : {true, false}) {
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        std::vector<RECT> words;
-        for (int line = 0; line < 14; ++line)
-            for (const int left : {200, 936}) {
-                const int y = 400 + 50 * line, name = left + 200 + 70 * (line % 4),
-                          number = left + 700 - 60 * (line % 3 + 1);
-                words.insert(words.end(), {{left, y, name, y + 30}, {number, y, left + 700, y + 30}});
-                for (int x = name + 20; dots && x < number - 10; x += 20)
-                    page.fill({x, y + 26, x + 4, y + 30});
-            }
-        c.words = decomp::PageWords(std::move(words));
-        c.gaps = decomp::PageGaps(c);
-        c.alleys = decomp::AlleysBetweenEntries(c, decomp::ColumnsOfEntries(c));
-        REQUIRE(c.alleys.size() == dots);
-        if (!dots)
-            continue;
-        CHECK(SameRect(c.alleys[0].rect, {900, 400, 936, 1080}));
-        decomp::DecideColumnPairs(c);
-        for (const decomp::ColumnPair &pair : c.pairs) // else numbers and the names behind them would be a column
-            CHECK((pair.right.rect.right <= 900 || pair.left.rect.left >= 936));
-    }
 }
 
 TEST_CASE(
@@ -785,26 +740,6 @@ TEST_CASE("white print on a panel that ends with the page is read, the scanner's
         CHECK(found == printed);
         CHECK((printed || !whole));
     }
-}
-
-TEST_CASE("rows with the bars of a chart between their words are no list; ruling lines and a shaded head part none")
-{
-    const RECT chart = {200, 300, 2280, 900}, list = {200, 1500, 2280, 2100};
-    DrawnPage page(2480, 3508);
-    for (const RECT &area : {chart, list})
-        page.text({1300, area.top, area.right, area.bottom});
-    for (int i = 0; i < 4; ++i) {
-        page.fill({300 + 200 * i, 800 - 120 * i, 380 + 200 * i, 800});    // bars on their axis
-        page.fill({300 + 200 * i, list.top, 305 + 200 * i, list.bottom}); // ruling lines
-    }
-    page.fill({250, 800, 1100, 804});
-    page.fill({200, 1440, 2280, 1490});
-    PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    c.readAcross = {chart, list};
-    DropRowsOfCharts(c);
-    REQUIRE(c.readAcross.size() == 1);
-    CHECK(c.readAcross[0].top == list.top);
 }
 
 TEST_CASE("the desk around a photographed sheet is neither a picture nor a table of what stands on the sheet")

@@ -11,7 +11,7 @@
 //                       boxes, entries of contents, at folds
 //   DecideColumnPairs   all other columns side by side: alleys where they are read down, rows where they are read across,
 //                       by rows of labels, questions and notes, and by a rule that was learnt from many pages
-//   KeepFigureRows      columns of figures are rows after all, and so are terms with their explanations
+//   KeepFigureRows      columns of figures are rows after all
 //   TablesOfFigures     payrolls, ledgers, balances: no alley runs through one, and no later step parts its rows
 #pragma once
 
@@ -58,10 +58,6 @@ std::vector<Alley> AlleysAtFolds(const Context &); // of a leaflet
 // Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth);
 
-// ---- alleys_in_line.cpp ----
-// Where quotations or pictures leave only a few lines of two columns between them.
-std::vector<Alley> AlleysInLine(const Context &);
-
 // ---- alleys_beside_labels.cpp ----
 void FindSideColumns(Context &); // alleys between rows of labels and a column beside them that is read for itself
 
@@ -81,8 +77,6 @@ std::vector<RECT> ColumnsOfEntries(const Context &);
 // At their right edge: numbers that get no shorter from top to bottom. Those of an index or a price list do. False
 // as well for a column that cuts the lines of a wider text.
 bool HoldsPageNumbers(const Context &, const RECT &column);
-// Where such columns stand side by side and Context::alleys has no white between them yet, or only a part of it.
-std::vector<Alley> AlleysBetweenEntries(const Context &, const std::vector<RECT> &columns);
 
 // ---- quotations.cpp ----
 // Large lines that lie across an alley's place, close above or below it, with text of the columns beside them: makes
@@ -122,9 +116,6 @@ std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); //
 bool IsAmount(const Context &, const RECT &word, int letterHeight);
 // Two columns of figures that an alley parts join Context::readAcross, and the alley goes.
 void KeepFigureRows(Context &);
-
-// ---- rows_of_charts.cpp ----
-void DropRowsOfCharts(Context &); // from Context::readAcross
 
 // ---- rows_of_questions.cpp ----
 // Where questions and their answers, each of several lines, begin on the same line again and again, with white above; from top

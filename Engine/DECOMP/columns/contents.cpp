@@ -278,35 +278,6 @@ private:
     std::vector<bool> ends_; // of lines, by word
 };
 
-// Their lines showed it over most of its height.
-bool is_known(const Context &c, const RECT &white)
-{
-    constexpr int MOST = 80; // hundredths of it
-    int known = 0;
-    for (const Alley &alley : c.alleys)
-        known += Height(Intersect(alley.rect, white));
-    return 100 * known > MOST * Height(white);
-}
-
-// Between two columns of entries, above, between and below long words that reach across.
-std::vector<RECT> white_between(const Context &c, const RECT &left, const RECT &right)
-{
-    RECT white = {left.right, std::max(left.top, right.top), right.left, std::min(left.bottom, right.bottom)};
-    std::vector<RECT> across, pieces;
-    c.words.each_between(white.top, white.bottom, [&](const PageWord &word) {
-        if (Overlap(word.rect, white))
-            across.push_back(word.rect);
-        return true;
-    });
-    across.push_back({white.left, white.bottom, white.right, white.bottom});
-    for (const RECT &r : across) {
-        if (r.top - white.top > FARTHEST_LINE * c.words.height())
-            pieces.push_back({white.left, white.top, white.right, r.top});
-        white.top = std::max(white.top, r.bottom);
-    }
-    return pieces;
-}
-
 // Lines of a wider text below or above an index.
 bool cuts_words(const Context &c, const RECT &column)
 {
@@ -345,23 +316,5 @@ bool HoldsPageNumbers(const Context &c, const RECT &column)
 }
 
 std::vector<RECT> ColumnsOfEntries(const Context &c) { return Search(c).columns(); }
-
-std::vector<Alley> AlleysBetweenEntries(const Context &c, const std::vector<RECT> &columns)
-{
-    std::vector<Alley> alleys;
-    for (const RECT &left : columns) {
-        const RECT *next = nullptr;
-        for (const RECT &right : columns)
-            if (right.left - left.right >= c.gaps.least() && OverlapDown(left, right) &&
-                (!next || right.left < next->left))
-                next = &right;
-        if (!next ||
-            is_known(c, {left.right, std::min(left.top, next->top), next->left, std::max(left.bottom, next->bottom)}))
-            continue;
-        for (const RECT &white : white_between(c, left, *next))
-            alleys.push_back({WithWhiteAboveAndBelow(c, white), c.words.height()});
-    }
-    return alleys;
-}
 
 } // namespace decomp
