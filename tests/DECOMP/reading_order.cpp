@@ -667,6 +667,21 @@ TEST_CASE("two lists with an alley between them are read one after the other, ea
     CHECK(names_of(blocks) == "abcdefghijvwxyz");
 }
 
+TEST_CASE("cards without frames are read row by row, though an alley runs between them")
+{
+    const std::vector<Alley> alleys = {{{1125, 170, 1202, 2640}, 30}};
+    std::vector<Block> blocks = as_blocks({{'a', {161, 170, 1120, 400}},
+                                           {'b', {1203, 171, 2160, 404}},
+                                           {'c', {161, 870, 1124, 1108}},
+                                           {'d', {1203, 870, 2162, 1180}},
+                                           {'e', {161, 1590, 1124, 1776}},
+                                           {'f', {1203, 1590, 2160, 1930}},
+                                           {'g', {161, 2300, 1120, 2640}},
+                                           {'h', {1203, 2300, 2158, 2560}}});
+    OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
+    CHECK(names_of(blocks) == "abcdefgh");
+}
+
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
 {
     for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {

@@ -115,8 +115,21 @@ private:
         constexpr int FEWEST_ROWS = 4, FEWEST_COLUMNS = 2;
         int32_t columns = 1;
         table_.GetNumColumns(columns);
-        return rows >= FEWEST_ROWS && columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns &&
-               openRow_ < 0;
+        return columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns && openRow_ < 0 &&
+               (rows >= FEWEST_ROWS || (rows > 1 && are_cards()));
+    }
+
+    // As high as each other, and each with a text: below a head or above a sum stands a list, which is higher.
+    bool are_cards() const
+    {
+        constexpr int FEWEST_LINES = 4; // with the white between them
+        constexpr int ALIKE = 150;      // hundredths of the lowest
+        const auto [least, most] =
+            std::minmax_element(table_.Cells().begin(), table_.Cells().end(), [](const auto &a, const auto &b) {
+                return Height(a.rect) < Height(b.rect);
+            });
+        return Height(least->rect) >= FEWEST_LINES * b_.lineHeight &&
+               100 * Height(most->rect) <= ALIKE * Height(least->rect) && !has_figures_above(b_.rect.bottom);
     }
 
     // The top of what lies below the last line, when that is much higher than any row between two; else -1. The lines part no
