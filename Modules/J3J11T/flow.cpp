@@ -31,8 +31,8 @@ bool is_full(const TextParagraph &paragraph, const TextLine &next)
     return paragraph.lines.back().right + next.firstWord > edge;
 }
 
-// What lies between two paragraphs: nothing, the end of a column, or text of another kind.
-enum class Between { Nothing, Column, Text };
+// What lies between two paragraphs: nothing, the end of a column, a table, or text of another kind.
+enum class Between { Nothing, Column, Table, Text };
 
 bool is_typewritten(const TextParagraph &paragraph)
 {
@@ -51,7 +51,7 @@ bool stands_alone(const TextParagraph &next, const TextParagraph &paragraph, Bet
 bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Between between)
 {
     constexpr int TWIPS_PER_POINT = 20;
-    const bool nearby = between != Between::Text;
+    const bool nearby = between < Between::Table;
     const TextLine &last = paragraph.lines.back(), &first = next.lines.front();
     const int size = paragraph.size(), nextSize = next.size();
     const bool small = ChrIsLower(first.first) != 0 || is_any_of(first.first, u"&");
@@ -106,6 +106,8 @@ Place continuation(std::vector<TextBlock> &page, size_t block)
     for (size_t b = block + 1; b < page.size(); ++b) {
         if (between == Between::Text && OverlapAcross(page[block].rect, page[b].rect))
             return {};
+        if (!page[b].rows.empty())
+            between = std::max(between, Between::Table);
         for (size_t p = 0; p < page[b].paragraphs.size(); ++p) { // none in pictures and tables
             const TextParagraph &next = page[b].paragraphs[p];
             if (goes_on_in(paragraph, next, between))

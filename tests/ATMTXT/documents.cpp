@@ -488,6 +488,29 @@ TEST_CASE("two columns that dots join are lines of contents, no table")
     CHECK(page[0].rows.empty()); // also when the numbers stand in the same cells
 }
 
+TEST_CASE("the words above a table do not go on in the footer below it")
+{
+    REQUIRE(ChrInit() == ZOV_OK);
+    const auto paragraph = [](std::initializer_list<const char *> lines) {
+        TextParagraph result;
+        for (const char *text : lines) {
+            TextLine &line = result.lines.emplace_back();
+            line.runs = {{{}, text}};
+            line.runs.back().style.size = 20;
+            ChrConvFromUnicode(char16_t(text[0]), &line.first);
+            ChrConvFromUnicode(char16_t(text[std::strlen(text) - 1]), &line.last);
+            line.right = line.firstWord = 200;
+        }
+        return result;
+    };
+    std::vector<TextBlock> page(3);
+    page[0].paragraphs = {paragraph({"Accumulated other", "reserves"})};
+    page[1].rows.resize(1);
+    page[2].paragraphs = {paragraph({"HARBOUR REPORT 63"})};
+    let_text_flow(page, -1, 300);
+    CHECK(page[2].paragraphs.size() == 1);
+}
+
 TEST_CASE("the lines of a program stay lines")
 {
     Typesetter text;
