@@ -333,8 +333,8 @@ bool BinCache::convert(CImage &source, CImage &made, int32_t enhancement, PageLo
     if (settings.binarization != IMG_CONV_AUTO)
         return SetImgErrorCode(
             ImgConvert2BW(&source, settings.binarization, brightness, threshold, enhancement, &made));
-    const bool mayHavePattern = &source == &image || !is_tinted_by_dots(&image);
-    if (!SetImgErrorCode(convert_and_judge(&source, brightness, enhancement, &made, look, mayHavePattern)))
+    const bool isTinted = &source != &image && is_tinted_by_dots(&image);
+    if (!SetImgErrorCode(convert_and_judge(&source, brightness, enhancement, &made, look, isTinted)))
         return false;
     return look.patterned || !is_white(made) || !has_two_shades(source) ||
            SetImgErrorCode(ImgConvert2BW(&source, IMG_CONV_AUTO_HINT, brightness, threshold, enhancement, &made));

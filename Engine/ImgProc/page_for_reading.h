@@ -13,9 +13,9 @@ struct PageLook {
     bool patterned = false;
 };
 
-// ImgConvert2BW with local thresholds. A page that lost the dots of its tints has no other pattern, only paler print.
+// ImgConvert2BW with local thresholds. A page that lost the dots of its tints is tinted: its paler print is no pattern.
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
-                         bool mayHavePattern);
+                         bool isTinted);
 // Whether without_dots() takes dots out of the page, not only stamps and watermarks.
 bool is_tinted_by_dots(CImage *page);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.

@@ -9,6 +9,7 @@
 #include "IMG/pages.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/pale_print.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "set_text.h"
@@ -465,6 +466,26 @@ TEST_CASE("a grey sheet with a pattern loses it where it was turned, and beside 
         for (int x = 0; x < WIDTH; ++x)
             wrong += cut.black(x, y) != (is_panel(x, y) || is_print(x, y));
     CHECK(wrong < WIDTH * HEIGHT / 1000);
+}
+
+TEST_CASE("where the dots of tints were taken out of a page, only what goes on all over it is a pattern")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 2200;
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    for (const int waves : {HEIGHT, HEIGHT * 2 / 3}) { // lines that have them
+        CAPTURE(waves);
+        Bitmap page = grey(WIDTH, HEIGHT, 240);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                if (y < 900 && text.black(x, y))
+                    page.line(y)[x] = 30;
+                else if (y < waves && std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12)
+                    page.line(y)[x] = 195;
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, true) == ZOV_OK);
+        CHECK(look.patterned == (waves == HEIGHT));
+    }
 }
 
 TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")

@@ -199,15 +199,21 @@ bool clear_other_side(CImage *image, LineConversion conversion, const std::vecto
     return true;
 }
 
-// What may lie on it beside its print: nothing, a pattern, or what shows through, too.
-enum class Ground { Plain, Patterned, Thin };
+// What may lie on it beside its print: nothing, tints whose dots were taken out, a pattern, or what shows through, too.
+enum class Ground { Plain, Tinted, Patterned, Thin };
+
+// Where dots of tints were taken out, pale print looks like a pattern, but never all over the page.
+bool may_have(const PaperPattern &pattern, Ground ground)
+{
+    return ground == Ground::Tinted ? pattern.even && pattern.everywhere : ground != Ground::Plain;
+}
 
 PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out,
                  Ground ground = Ground::Thin)
 {
     Found found = convert_once(image, conversion, out);
     if ((ground == Ground::Thin && clear_other_side(image, conversion, found.palePage, out)) ||
-        (ground != Ground::Plain && clear_pattern(image, conversion, std::move(found.pattern), out)))
+        (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out)))
         return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true};
@@ -277,10 +283,10 @@ ZOVERR ImgConvert2BW(CImage *image, int32_t mode, uint16_t brightness, uint16_t 
 }
 
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
-                         bool mayHavePattern)
+                         bool isTinted)
 {
     return convert_for_reading(page, brightness, brightness * 4 / 5, enhancement, out, look,
-                               mayHavePattern ? Ground::Thin : Ground::Plain);
+                               isTinted ? Ground::Tinted : Ground::Thin);
 }
 
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out)

@@ -11,8 +11,9 @@
 
 struct PaperPattern {
     std::vector<uint8_t>
-        thresholds;    // one for each cell, line by line, between the print and the pattern; none for other paper
-    bool even = false; // fibres have several shades, as photographs have
+        thresholds;          // one for each cell, line by line, between the print and the pattern; none for other paper
+    bool even = false;       // fibres have several shades, as photographs have
+    bool everywhere = false; // hardly a part of the page is without it
 };
 
 PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns);
