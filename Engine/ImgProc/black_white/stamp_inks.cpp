@@ -103,14 +103,13 @@ public:
         const int width = sheet_.pixels.width;
         const uint8_t *const above = lines_[0](std::max(0, y - 1)), *const own = lines_[1](y),
                              *const below = lines_[2](std::min(sheet_.pixels.height - 1, y + 1));
-        // Between print and ink, headings in dark grey: they are neither, or each would touch itself as a stamp does print.
-        const uint8_t black = uint8_t(black_ + (paper_ - black_) / 12), ink = uint8_t(black_ + (paper_ - black_) / 6),
-                      stamp = uint8_t(17 * paper_ / 20), paper = uint8_t(9 * paper_ / 10);
+        const uint8_t black = uint8_t(black_ + (paper_ - black_) / 6), stamp = uint8_t(17 * paper_ / 20),
+                      paper = uint8_t(9 * paper_ / 10);
         line[0] = line[width - 1] = Ink::Other;
         for (int x = 1; x < width - 1; ++x) {
             const uint8_t least = darker(darker(own[x - 1], own[x + 1]), darker(own[x], darker(above[x], below[x]))),
                           most = lighter(lighter(own[x - 1], own[x + 1]), lighter(own[x], lighter(above[x], below[x])));
-            const bool isStamp = (uint8_t(most - least) <= EVEN) & (least > ink) & (most < stamp);
+            const bool isStamp = (uint8_t(most - least) <= EVEN) & (least > black) & (most < stamp);
             line[x] = own[x] <= black ? Ink::Black : own[x] > paper ? Ink::None : isStamp ? Ink::Stamp : Ink::Other;
         }
     }

@@ -27,8 +27,8 @@ public:
     // A stamp may lie over grey print, or beside it. Its own letters are few.
     bool takes_print()
     {
-        constexpr int MOST = 20;                // letters
-        constexpr int LOWEST = 40, HIGHEST = 3; // of them are an inch
+        constexpr int MOST = 20;   // letters
+        constexpr int HIGHEST = 3; // of them are an inch
         std::vector<RECT> gone;
         each_part([&](int x, int y) { return greys_.line(y)[x] < dark_; },
                   [&](const std::vector<POINT> &part) {
@@ -40,6 +40,19 @@ public:
                           gone.push_back(box);
                   });
         return PrintLines(std::move(gone)).inLines > MOST;
+    }
+
+    // Headings in dark grey seem to touch print, since some pixels of their own letters are as black, and are gone as a whole.
+    bool leaves_print()
+    {
+        constexpr int FEWEST = 3; // letters that were stamped
+        int letters = 0;
+        each_part([&](int x, int y) { return levels_.at(x, y) < dark_; },
+                  [&](const std::vector<POINT> &part) {
+                      letters += LOWEST * Height(bounds_of(part)) >= dpi_ &&
+                                 std::ranges::any_of(part, [&](const POINT &p) { return inked_.at(p.x, p.y); });
+                  });
+        return letters >= FEWEST;
     }
 
     void clear_specks()
@@ -81,6 +94,8 @@ public:
     }
 
 private:
+    static constexpr int LOWEST = 40; // letters are an inch
+
     bool is_print(int x, int y) const { return 4 * levels_.at(x, y) < 3 * inks_.paper(); }
 
     // Answers its level. Pixels with soft edges of strokes have some, too.
@@ -126,7 +141,7 @@ private:
 std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
 {
     Removal removal(greys, inks, own, dpi);
-    if (removal.takes_print())
+    if (removal.takes_print() || !removal.leaves_print())
         return std::nullopt;
     removal.clear_specks();
     PixelMap parts = removal.parts();
