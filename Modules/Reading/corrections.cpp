@@ -3,6 +3,7 @@
 #include "accents.h"
 #include "address_signs.h"
 #include "colons.h"
+#include "comma_tails.h"
 #include "decimal_points.h"
 #include "exponents.h"
 #include "faded_fours.h"
@@ -74,6 +75,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     correct_figures,
     read_signs_of_page,
     correct_doubtful_letters,
+    compare_commas,
     read_lost_tails,
     read_listed_initials,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },

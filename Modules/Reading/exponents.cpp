@@ -12,6 +12,9 @@ namespace {
 bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789"); }
 bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
 
+// The models expect no figure behind a unit.
+bool is_quote(const PlacedLetter &letter) { return is_any_of(letter, U"'*\u2018\u2019"); }
+
 bool is_flat(const Box &box) { return 2 * box.width() > 3 * box.height(); }
 
 // A raised minus that was taken for a part of the figure behind it.
@@ -69,8 +72,11 @@ public:
         for (size_t i = 1, end; i < line_.size(); i = end) {
             for (end = i; end < line_.size() && (end == i || !line_[end].character.startsWord) && is_raised(end);)
                 ++end;
-            if (end > i && is_behind_amount(i))
+            const bool goesOn = end < line_.size() && !line_[end].character.startsWord && is_figure(line_[end]);
+            if (end > i && !goesOn && is_behind_amount(i)) {
+                end -= join_parted_figure(i, end);
                 mark(i, end);
+            }
             end = std::max(end, i + 1);
         }
     }
@@ -78,7 +84,7 @@ public:
 private:
     using Letter = std::vector<PlacedLetter>::iterator;
 
-    static constexpr float LOWEST = 0.4f, HIGHEST = 0.95f; // heights of a tall letter
+    static constexpr float LOWEST = 0.34f, HIGHEST = 0.95f; // heights of a tall letter
     bool has_height(const Box &box) const
     {
         const float height = float(box.height()) / tall_;
@@ -97,30 +103,44 @@ private:
     {
         constexpr float LIFT = 0.22f, LIFT_OF_DASH = 0.5f;
         const float high = lift(i);
-        return is_dash(line_[i])
-                   ? high > LIFT_OF_DASH
-                   : high > LIFT && has_height(line_[i].box) && (is_figure(line_[i]) || is_any_of(line_[i], U"?"));
+        return is_dash(line_[i]) ? high > LIFT_OF_DASH
+                                 : high > LIFT && has_height(line_[i].box) &&
+                                       (is_figure(line_[i]) || is_any_of(line_[i], U"?") ||
+                                        (is_quote(line_[i]) && is_behind_measure(i)));
     }
 
     // A number, a unit or the name of a length: "x", "km". A figure behind a longer word belongs to a note.
     bool is_behind_amount(size_t i) const
     {
-        constexpr float SMALLER = 0.88f;
+        constexpr float SMALLER = 0.88f,
+                        OLD = 0.8f; // than the figure before; an old one may be low beside a tall letter
         if (line_[i].character.startsWord)
             return false;
         if (is_figure(line_[i - 1]))
-            return is_dash(line_[i]) || float(line_[i].box.height()) < SMALLER * float(line_[i - 1].box.height());
+            return is_dash(line_[i]) ||
+                   float(line_[i].box.height()) < SMALLER * std::max(float(line_[i - 1].box.height()), OLD * tall_);
         return is_behind_unit(i);
     }
 
-    bool is_behind_unit(size_t i) const
+    // Letters of the unit or name that ends before a place; 0 for a longer word.
+    size_t unit_before(size_t i) const
     {
         constexpr size_t MOST = 2;
         size_t letters = 0;
         while (letters < i && is_small(line_[i - letters - 1].character.code))
             if (line_[i - ++letters].character.startsWord)
                 break;
-        return letters > 0 && letters <= MOST;
+        return letters <= MOST ? letters : 0;
+    }
+
+    bool is_behind_unit(size_t i) const { return unit_before(i) > 0; }
+
+    // "5 m" and "5 kg/m", but not "it".
+    bool is_behind_measure(size_t i) const
+    {
+        const size_t letters = unit_before(i);
+        return letters > 0 && letters < i &&
+               (is_figure(line_[i - letters - 1]) || is_any_of(line_[i - letters - 1], U"/"));
     }
 
     bool ends_unit(size_t i) const
@@ -230,6 +250,24 @@ private:
         } else if (is_flat(line_[i].box) && (is_figure(line_[i]) || is_raised_figure(i + 1))) {
             line_[i].character.code = U'-';
         }
+    }
+
+    // "m\u20192" is a square: its first stroke was taken for a quotation mark. Answers by how many letters the line is shorter.
+    size_t join_parted_figure(size_t first, size_t last)
+    {
+        if (last - first != 2 || !is_quote(line_[first]))
+            return 0;
+        PlacedLetter &figure = line_[first], &rest = line_[first + 1];
+        Box box = figure.box;
+        box.add(rest.box);
+        const std::vector<PlacedLetter> whole = read_(box);
+        if (whole.size() != 1)
+            return 0;
+        figure.character.code = whole.front().character.code;
+        figure.box = box;
+        figure.ink.insert(figure.ink.end(), rest.ink.begin(), rest.ink.end());
+        line_.erase(line_.begin() + long(first) + 1);
+        return 1;
     }
 
     void mark(size_t first, size_t last)

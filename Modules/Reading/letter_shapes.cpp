@@ -19,10 +19,14 @@ bool is_capital(char sign) { return sign >= 'A' && sign <= 'Z'; }
 bool is_small(char sign) { return sign >= 'a' && sign <= 'z'; }
 bool is_letter(char sign) { return is_capital(sign) || is_small(sign); }
 
-bool is_doubtful(const ReadLetter &letter)
+bool is_stroke(char sign) { return sign == 'l' || sign == 'i' || sign == 'I' || sign == '1'; }
+
+// Also in a listed word a small letter may be another one: "pct." comes out as "pet.".
+bool is_doubtful(const ReadLetter &letter, char sign)
 {
     constexpr float SURE = 98.95f; // per cent, the most that there is
-    return !letter.known && letter.confidence < SURE;
+    constexpr float LISTED = 98;
+    return letter.known ? letter.confidence < LISTED && is_small(sign) && !is_stroke(sign) : letter.confidence < SURE;
 }
 
 struct Print {
@@ -56,7 +60,7 @@ public:
                     word[i] && box.height() >= LEAST_HEIGHT && common(box, all) == box)
                     prints_.push_back({&line[first + i], word[i], i > 0 ? word[i - 1] : '\0',
                                        i + 1 < word.size() ? word[i + 1] : '\0', isNumber,
-                                       word.size() > 1 && !is_doubtful(line[first + i]), std::nullopt});
+                                       word.size() > 1 && !is_doubtful(line[first + i], word[i]), std::nullopt});
         }
     }
 
@@ -64,7 +68,7 @@ public:
     {
         std::vector<std::pair<ReadLetter *, char>> changes;
         for (Print &print : prints_)
-            if (is_doubtful(*print.letter))
+            if (is_doubtful(*print.letter, print.sign))
                 if (const char sign = right_sign(print); sign != print.sign)
                     changes.emplace_back(print.letter, sign);
         for (const auto &[letter, sign] : changes)
@@ -98,8 +102,6 @@ bool is_small_capital(const Print &print, char sign)
     return is_capital(print.sign) && sign == print.sign - 'A' + 'a' &&
            (is_capital(print.last) || is_capital(print.next));
 }
-
-bool is_stroke(char sign) { return sign == 'l' || sign == 'i' || sign == 'I' || sign == '1'; }
 
 // Whether the signs beside it allow another in its place. In print without serifs, or where letters touch, all strokes look alike.
 bool may_be(const Print &print, char sign)

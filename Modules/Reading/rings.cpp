@@ -5,8 +5,8 @@
 namespace reading {
 namespace {
 
-// White that no way leads out of.
-bool has_hole(const PlacedLetter &letter)
+// White that no way leads out of, in its upper half: the 4 of a fraction has some below.
+bool has_ring(const PlacedLetter &letter)
 {
     const int width = letter.box.width() + 2, height = letter.box.height() + 2; // with white around it
     std::vector<bool> taken(size_t(width * height));
@@ -29,7 +29,7 @@ bool has_hole(const PlacedLetter &letter)
         go(at >= width, at - width);
         go(at + width < width * height, at + width);
     }
-    return !std::ranges::all_of(taken, [](bool isTaken) { return isTaken; });
+    return !std::all_of(taken.begin(), taken.begin() + width * (height / 2), [](bool isTaken) { return isTaken; });
 }
 
 } // namespace
@@ -38,7 +38,7 @@ void doubt_signs_without_ring(std::vector<PlacedLetter> &line)
 {
     constexpr float DOUBTFUL = 90; // per cent
     for (PlacedLetter &letter : line)
-        if ((letter.character.code == U'%' || letter.character.code == U'\u00B0') && !has_hole(letter))
+        if ((letter.character.code == U'%' || letter.character.code == U'\u00B0') && !has_ring(letter))
             letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
 }
 

@@ -546,7 +546,7 @@ bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
 }
 
 // "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1, or "0.51". An l with
-// serifs has a flag like a 1; close behind a decimal number no 1 would stand.
+// serifs has a flag like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
 void read_litres(std::vector<PlacedLetter> &line)
 {
     constexpr int MOST_DIGITS = 2; // of a whole number
@@ -567,9 +567,11 @@ void read_litres(std::vector<PlacedLetter> &line)
             return letter.character.code == U'.' || letter.character.code == U',';
         };
         const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_digit);
+        const bool isNoOne =
+            !has_flag(stroke) || stroke.character.code == U'I' || stroke.box.top < digit.top - tolerance;
         const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
         if (points + digits != std::ssize(number) || !(points == 1 || digits <= MOST_DIGITS) ||
-            !(isDecimal || (stroke.character.startsWord && !has_flag(stroke))) ||
+            !(isDecimal || (stroke.character.startsWord && isNoOne)) ||
             std::abs(stroke.box.bottom - digit.bottom) > tolerance || stroke.box.top > digit.top + tolerance)
             continue;
         stroke.character.code = U'l';

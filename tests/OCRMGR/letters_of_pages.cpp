@@ -893,6 +893,19 @@ TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtfu
     }
 }
 
+TEST_CASE("old faces have low exponents, and litres higher than their figures")
+{
+    Page page(QV_TEST_DATA "/old_measures.png");
+    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string read;
+    for (const LETTER &letter : page.letters())
+        read += letter.code;
+    for (const char32_t *amount : {U"90km\u00B2", U"10\u00B2parts", U"30lofmilk"})
+        CHECK(read.find(amount) != read.npos);
+}
+
 TEST_CASE("two thirds whose figures touch their stroke are no per cent without doubt")
 {
     Page page(QV_TEST_DATA "/touching_thirds.png");
@@ -1753,4 +1766,26 @@ TEST_CASE("a piece of type may hold three letters")
     page.add_whole_page();
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == "Office supplies");
+}
+
+TEST_CASE("the number before an item keeps its stop")
+{
+    const std::vector<std::u32string> lines = {U"1.", U"The first item, which is long, has commas, and stops.",
+                                               U"2.", U"The second one, too, stops.",
+                                               U"3.", U"Whoever came, saw it, and left.",
+                                               U"4.", U"It was late, and dark."};
+    for (const auto &[font, points] : {std::pair("URWGothic-Book.otf", 12), std::pair("NimbusRoman-Regular.otf", 9)}) {
+        Sheet sheet(1800, 900, 300);
+        sheet.font(URW + font, points);
+        std::string expected;
+        for (const std::u32string &line : lines) {
+            sheet.write(line);
+            sheet.newline(1.6);
+            expected += (expected.empty() ? "" : " ") + std::string(line.begin(), line.end());
+        }
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == expected);
+    }
 }

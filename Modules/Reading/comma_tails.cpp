@@ -1,0 +1,93 @@
+#include "comma_tails.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <string_view>
+
+#include "chr.h"
+#include "medians.h"
+
+namespace reading {
+namespace {
+
+struct Mark {
+    ReadLetter *letter;
+    float tail; // its height and what of it is below the line, in heights of a tall letter
+};
+
+bool stands_tall(const ReadLetter &letter)
+{
+    return ChrIsUpper(letter.code) || ChrIsDigit(letter.code) ||
+           std::u16string_view(u"bdfhklt").find(I2U(letter.code)) != std::u16string_view::npos;
+}
+
+// By the tall letters near it. None for a mark of small print, where a pixel is all that a tail has.
+std::optional<float> measure_tail(const ReadLine &line, size_t i)
+{
+    constexpr size_t NEAR = 6;
+    constexpr int READABLE = 14;    // pixels of a tall letter
+    constexpr float HIGHEST = 0.6f; // of it
+    std::vector<int> heights, feet;
+    for (size_t j = i - std::min(i, NEAR); j < std::min(line.size(), i + NEAR + 1); ++j)
+        if (stands_tall(line[j])) {
+            heights.push_back(line[j].box.height());
+            feet.push_back(line[j].box.bottom);
+        }
+    const Box &box = line[i].box;
+    const int tall = median(heights);
+    if (tall < READABLE || float(box.height()) > HIGHEST * float(tall))
+        return std::nullopt;
+    return float(box.height() + box.bottom - median(feet)) / float(tall);
+}
+
+float usual(const std::vector<Mark> &marks)
+{
+    std::vector<float> tails;
+    for (const Mark &mark : marks)
+        tails.push_back(mark.tail);
+    return median(tails);
+}
+
+std::vector<Mark> find_marks(const PageToRead &page, std::vector<ReadZone> &zones, char16_t sign)
+{
+    std::vector<Mark> marks;
+    for (size_t zone = 0; zone < zones.size(); ++zone)
+        if (!is_limited(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                for (size_t i = 0; i < line.size(); ++i)
+                    if (line[i].code == U2I(sign))
+                        if (const std::optional<float> tail = measure_tail(line, i))
+                            marks.push_back({&line[i], *tail});
+    return marks;
+}
+
+// The models may be sure of a comma that has left its tail to the letter before.
+void correct(const std::vector<Mark> &marks, char16_t sign, const std::function<bool(const Mark &)> &is_other)
+{
+    constexpr float SURE = 99.4f; // per cent
+    for (const Mark &mark : marks)
+        if (mark.letter->confidence < SURE && is_other(mark))
+            mark.letter->code = U2I(sign);
+}
+
+} // namespace
+
+void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones)
+{
+    constexpr size_t ENOUGH = 5;
+    constexpr float APART = 0.08f;                           // heights of a tall letter
+    constexpr float STOP = 0.2f, SHORT = 0.5f, COMMA = 0.6f; // of the way from a usual stop to a usual comma
+    constexpr size_t MANY = 20;                              // one in so many is misread; more have lost their tails
+    const std::vector<Mark> stops = find_marks(page, zones, u'.'), commas = find_marks(page, zones, u',');
+    const float none = usual(stops), whole = usual(commas) - none;
+    if (stops.size() < ENOUGH || commas.size() < ENOUGH || whole < APART)
+        return;
+    const auto part = [=](const Mark &mark) { return (mark.tail - none) / whole; };
+    const auto cut = std::ranges::count_if(commas, [=](const Mark &mark) { return part(mark) < SHORT; });
+    correct(stops, u',', [=](const Mark &mark) { return part(mark) > COMMA; });
+    if (size_t(cut) <= std::max<size_t>(1, commas.size() / MANY))
+        correct(commas, u'.', [=](const Mark &mark) { return part(mark) < STOP; });
+}
+
+} // namespace reading
