@@ -147,208 +147,236 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
         std::string what;
         void (*draw)(Sheet &);
         std::vector<RECT> within, around; // each drawing lies between them
-    } cases[] = {{"bars without axes, of which one was read as a letter, and the names below them",
-                  [](Sheet &s) {
-                      bars(s, {400, 200, 300, 120});
-                      s.words(600, 1012, "Ash");
-                      s.words(1200, 1012, "Elm");
-                      s.text.letters[0].left = 800; // the second bar
-                      s.text.letters[0].top = 800;
-                      s.text.letters[0].width = 90;
-                      s.text.letters[0].height = 200;
-                      s.text.letters[0].doubt = 100;
-                  },
-                  {{600, 600, 1290, 1040}},
-                  {{570, 570, 1320, 1070}}},
-                 {"lying bars whose names begin far from them, and numbers of an axis that ends far behind them",
-                  [](Sheet &s) {
-                      const struct {
-                          const char *name;
-                          int length;
-                      } bars[] = {{"Ash", 250}, {"Hornbeam", 500}, {"Elm", 360}};
-                      for (int i = 0; i < 3; ++i) {
-                          s.fill({900, 600 + 100 * i, 900 + bars[i].length, 660 + 100 * i}, 60);
-                          s.words(600, 620 + 100 * i, bars[i].name);
-                      }
-                      s.words(900, 870, "0            10            20");
-                      s.words(1750, 870, "30");
-                  },
-                  {{600, 600, 1780, 890}},
-                  {{570, 570, 1820, 930}}},
-                 {"a plan of work without lines, whose bars stand in steps",
-                  [](Sheet &s) {
-                      for (int i = 0; i < 5; ++i) {
-                          s.fill({900 + 130 * i, 500 + 100 * i, 1060 + 150 * i, 550 + 100 * i}, 60);
-                          s.words(780, 510 + 100 * i, "Ash");
-                      }
-                  },
-                  {{780, 500, 1660, 950}},
-                  {{760, 480, 1690, 970}}},
-                 {"equal marks of a list",
-                  [](Sheet &s) {
-                      for (const int y : {500, 700, 900}) {
-                          s.fill({600, y, 650, y + 50}, 60);
-                          s.words(700, y + 10, "a garden lamp that runs on sunlight");
-                      }
-                  },
-                  {},
-                  {}},
-                 {"a plan, whose door hangs on a wall",
-                  [](Sheet &s) {
-                      table(s);
-                      for (int i = 0; i < 90; ++i)
-                          s.fill({1104 + i, 690 - i, 1109 + i, 698 - i}, 20);
-                  },
-                  {{500, 400, 1704, 1004}},
-                  {{480, 380, 1724, 1024}}},
-                 {"a table", table, {}, {}},
-                 {"a plan of work, whose bars end anywhere in its table",
-                  [](Sheet &s) {
-                      table(s);
-                      for (int i = 0; i < 4; ++i)
-                          s.fill({900 + 80 * i, 510 + 110 * i, 1300 + 80 * i, 550 + 110 * i}, 60);
-                  },
-                  {{500, 400, 1704, 1004}},
-                  {{480, 380, 1724, 1024}}},
-                 {"dots between the lines of a chart",
-                  [](Sheet &s) {
-                      table(s);
-                      s.text.letters.clear();
-                      s.words(420, 690, "10");
-                      s.words(420, 990, "0");
-                      for (const POINT dot : {POINT{600, 900}, {820, 790}, {1180, 640}, {1530, 480}}) {
-                          s.fill({dot.x, dot.y, dot.x + 14, dot.y + 14}, 20);
-                          s.words(dot.x, dot.y, "a");
-                          s.text.letters.back().width = s.text.letters.back().height = 14;
-                      }
-                      for (const int x : {500, 700, 900})
-                          s.words(x, 1200, "Harbour");
-                  },
-                  {{420, 400, 1704, 1020}},
-                  {{400, 380, 1724, 1040}}},
-                 {"a table with a picture in a cell",
-                  [](Sheet &s) {
-                      table(s);
-                      s.paint({1250, 450, 1600, 650}, [](int x, int y) { return x * y / 280; });
-                  },
-                  {{1250, 450, 1500, 560}},
-                  {{1240, 440, 1610, 660}}},
-                 {"a photograph with a word on it, which stays text",
-                  [](Sheet &s) {
-                      s.paint({600, 500, 1300, 1000}, photograph);
-                      s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
-                      s.words(700, 800, "Harbour");
-                  },
-                  {},
-                  {}},
-                 {"a curve that the layout found, with a word on it and numbers around",
-                  [](Sheet &s) {
-                      s.rule({600, 996, 1300, 1000});
-                      for (int i = 0; i < 600; ++i)
-                          s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
-                      s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
-                      s.words(900, 600, "Lead");
-                      s.words(600, 1012, "0       10");
-                      s.words(560, 600, "5");
-                  },
-                  {{560, 500, 1300, 1042}},
-                  {{540, 480, 1320, 1062}}},
-                 {"the same with a headline on it, which stays text",
-                  [](Sheet &s) {
-                      for (int i = 0; i < 600; ++i)
-                          s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
-                      s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
-                      s.words(900, 600, "Leadenhall");
-                      for (int i = 0; i < 10; ++i) {
-                          LETTER &letter = s.text.letters[size_t(i)];
-                          letter.left = uint16_t(640 + 64 * i);
-                          letter.width = 56;
-                          letter.height = 90;
-                      }
-                      s.words(300, 1400, "and the text of the page");
-                  },
-                  {},
-                  {}},
-                 {"boxes with words and a line between them",
-                  [](Sheet &s) {
-                      for (const int x : {500, 1000, 1500}) {
-                          s.fill({x, 600, x + 300, 700}, 200);
-                          s.shades.push_back({{x, 600, x + 300, 700}, 0xC8C8C8});
-                          s.words(x + 60, 630, "Office");
-                      }
-                      for (const int x : {800, 1300})
-                          for (int i = 0; i < 200; ++i)
-                              s.fill({x + i, 605 + i / 2, x + i + 3, 611 + i / 2}, 20);
-                  },
-                  {{500, 600, 1800, 700}},
-                  {{480, 580, 1820, 720}}},
-                 {"frames with names, joined by ruling lines alone",
-                  [](Sheet &s) { offices(s, 300); },
-                  {{600, 400, 1700, 800}},
-                  {{580, 380, 1720, 820}}},
-                 {"messages from office to office",
-                  [](Sheet &s) { messages(s, true); },
-                  {{600, 400, 1700, 880}},
-                  {{580, 380, 1720, 920}}},
-                 {"a form whose fields have lines between them", [](Sheet &s) { messages(s, false); }, {}, {}},
-                 {"cells of a table that stand wall to wall", [](Sheet &s) { offices(s, 400); }, {}, {}},
-                 {"the net of a chart, which looks like a table, with its numbers around it",
-                  [](Sheet &s) {
-                      table(s);
-                      s.text.letters.clear();
-                      s.fill({700, 500, 800, 1000}, 150);
-                      s.words(420, 690, "10");
-                      s.words(420, 990, "0");
-                  },
-                  {{420, 400, 1704, 1020}},
-                  {{400, 380, 1724, 1040}}},
-                 {"a map of heat, which has no paper between its shades, with its names",
-                  [](Sheet &s) {
-                      s.paint({600, 500, 1400, 900},
-                              [](int x, int y) { return 40 + 37 * (x / 100 * 3 + y / 100) % 160; });
-                      s.zones.push_back(zone({600, 500, 1400, 900}, 1, 'g'));
-                      for (int row = 0; row < 4; ++row)
-                          s.words(500, 540 + 100 * row, "Ash");
-                      s.words(620, 460, "Jan      Feb      Mar");
-                  },
-                  {{500, 460, 1400, 900}},
-                  {{480, 440, 1420, 920}}},
-                 {"an emblem beside an address",
-                  [](Sheet &s) {
-                      pie(s);
-                      for (const int y : {620, 660, 700})
-                          s.words(1100, y, "High Street");
-                  },
-                  {{550, 450, 1050, 950}},
-                  {{530, 430, 1070, 970}}},
-                 {"pale slices, and a legend far beside them",
-                  [](Sheet &s) {
-                      pie(s);
-                      s.fill({1200, 650, 1224, 674}, 120);
-                      s.fill({1200, 700, 1224, 724}, 215);
-                      s.words(1240, 650, "Ferry");
-                      s.words(1240, 700, "Coach");
-                  },
-                  {{550, 450, 1340, 950}},
-                  {{530, 430, 1360, 970}}},
-                 {"slices crossed by dashed lines that were read as dots",
-                  [](Sheet &s) {
-                      pie(s);
-                      for (const int y : {660, 720})
-                          s.words(545, y, "..........................");
-                  },
-                  {{550, 450, 1050, 950}},
-                  {{530, 430, 1090, 970}}},
-                 {"slices beside a list",
-                  [](Sheet &s) {
-                      pie(s);
-                      for (const int y : {650, 700}) {
-                          s.fill({1200, y, 1224, y + 24}, 20);
-                          s.words(1240, y, "Ferry");
-                      }
-                  },
-                  {{550, 450, 1050, 950}},
-                  {{530, 430, 1070, 970}}}};
+    } cases[] = {
+        {"bars without axes, of which one was read as a letter, and the names below them",
+         [](Sheet &s) {
+             bars(s, {400, 200, 300, 120});
+             s.words(600, 1012, "Ash");
+             s.words(1200, 1012, "Elm");
+             s.text.letters[0].left = 800; // the second bar
+             s.text.letters[0].top = 800;
+             s.text.letters[0].width = 90;
+             s.text.letters[0].height = 200;
+             s.text.letters[0].doubt = 100;
+         },
+         {{600, 600, 1290, 1040}},
+         {{570, 570, 1320, 1070}}},
+        {"lying bars whose names begin far from them, and numbers of an axis that ends far behind them",
+         [](Sheet &s) {
+             const struct {
+                 const char *name;
+                 int length;
+             } bars[] = {{"Ash", 250}, {"Hornbeam", 500}, {"Elm", 360}};
+             for (int i = 0; i < 3; ++i) {
+                 s.fill({900, 600 + 100 * i, 900 + bars[i].length, 660 + 100 * i}, 60);
+                 s.words(600, 620 + 100 * i, bars[i].name);
+             }
+             s.words(900, 870, "0            10            20");
+             s.words(1750, 870, "30");
+         },
+         {{600, 600, 1780, 890}},
+         {{570, 570, 1820, 930}}},
+        {"lying bars, one with its name read over it",
+         [](Sheet &s) {
+             for (int i = 0; i < 3; ++i) {
+                 s.fill({900, 600 + 100 * i, 1300 + 90 * i, 690 + 100 * i}, 60);
+                 s.words(800, 620 + 100 * i, "Elm");
+             }
+             s.words(900, 700, "Hornbeam");
+             for (int i = 0; i < 8; ++i) {
+                 LETTER &letter = s.text.letters[s.text.letters.size() - 8 + size_t(i)];
+                 letter.left = uint16_t(900 + 60 * i);
+                 letter.width = 56;
+                 letter.height = 90;
+             }
+         },
+         {{800, 600, 1480, 890}},
+         {{780, 580, 1510, 920}}},
+        {"a plan of work without lines, whose bars stand in steps",
+         [](Sheet &s) {
+             for (int i = 0; i < 5; ++i) {
+                 s.fill({900 + 130 * i, 500 + 100 * i, 1060 + 150 * i, 550 + 100 * i}, 60);
+                 s.words(780, 510 + 100 * i, "Ash");
+             }
+         },
+         {{780, 500, 1660, 950}},
+         {{760, 480, 1690, 970}}},
+        {"equal marks of a list",
+         [](Sheet &s) {
+             for (const int y : {500, 700, 900}) {
+                 s.fill({600, y, 650, y + 50}, 60);
+                 s.words(700, y + 10, "a garden lamp that runs on sunlight");
+             }
+         },
+         {},
+         {}},
+        {"a plan, whose door hangs on a wall",
+         [](Sheet &s) {
+             table(s);
+             for (int i = 0; i < 90; ++i)
+                 s.fill({1104 + i, 690 - i, 1109 + i, 698 - i}, 20);
+         },
+         {{500, 400, 1704, 1004}},
+         {{480, 380, 1724, 1024}}},
+        {"a table", table, {}, {}},
+        {"a plan of work, whose bars end anywhere in its table",
+         [](Sheet &s) {
+             table(s);
+             for (int i = 0; i < 4; ++i)
+                 s.fill({900 + 80 * i, 510 + 110 * i, 1300 + 80 * i, 550 + 110 * i}, 60);
+         },
+         {{500, 400, 1704, 1004}},
+         {{480, 380, 1724, 1024}}},
+        {"dots between the lines of a chart",
+         [](Sheet &s) {
+             table(s);
+             s.text.letters.clear();
+             s.words(420, 690, "10");
+             s.words(420, 990, "0");
+             for (const POINT dot : {POINT{600, 900}, {820, 790}, {1180, 640}, {1530, 480}}) {
+                 s.fill({dot.x, dot.y, dot.x + 14, dot.y + 14}, 20);
+                 s.words(dot.x, dot.y, "a");
+                 s.text.letters.back().width = s.text.letters.back().height = 14;
+             }
+             for (const int x : {500, 700, 900})
+                 s.words(x, 1200, "Harbour");
+         },
+         {{420, 400, 1704, 1020}},
+         {{400, 380, 1724, 1040}}},
+        {"a table with a picture in a cell",
+         [](Sheet &s) {
+             table(s);
+             s.paint({1250, 450, 1600, 650}, [](int x, int y) { return x * y / 280; });
+         },
+         {{1250, 450, 1500, 560}},
+         {{1240, 440, 1610, 660}}},
+        {"a photograph with a word on it, which stays text",
+         [](Sheet &s) {
+             s.paint({600, 500, 1300, 1000}, photograph);
+             s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
+             s.words(700, 800, "Harbour");
+         },
+         {},
+         {}},
+        {"a curve that the layout found, with a word on it and numbers around",
+         [](Sheet &s) {
+             s.rule({600, 996, 1300, 1000});
+             for (int i = 0; i < 600; ++i)
+                 s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
+             s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
+             s.words(900, 600, "Lead");
+             s.words(600, 1012, "0       10");
+             s.words(560, 600, "5");
+         },
+         {{560, 500, 1300, 1042}},
+         {{540, 480, 1320, 1062}}},
+        {"the same with a headline on it, which stays text",
+         [](Sheet &s) {
+             for (int i = 0; i < 600; ++i)
+                 s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
+             s.zones.push_back(zone({600, 500, 1300, 1000}, 1, 'g'));
+             s.words(900, 600, "Leadenhall");
+             for (int i = 0; i < 10; ++i) {
+                 LETTER &letter = s.text.letters[size_t(i)];
+                 letter.left = uint16_t(640 + 64 * i);
+                 letter.width = 56;
+                 letter.height = 90;
+                 s.fill({letter.left, letter.top, letter.left + 16, letter.top + 90}, 20);
+             }
+             s.words(300, 1400, "and the text of the page");
+         },
+         {},
+         {}},
+        {"boxes with words and a line between them",
+         [](Sheet &s) {
+             for (const int x : {500, 1000, 1500}) {
+                 s.fill({x, 600, x + 300, 700}, 200);
+                 s.shades.push_back({{x, 600, x + 300, 700}, 0xC8C8C8});
+                 s.words(x + 60, 630, "Office");
+             }
+             for (const int x : {800, 1300})
+                 for (int i = 0; i < 200; ++i)
+                     s.fill({x + i, 605 + i / 2, x + i + 3, 611 + i / 2}, 20);
+         },
+         {{500, 600, 1800, 700}},
+         {{480, 580, 1820, 720}}},
+        {"shaded boxes below each other, joined by lines",
+         [](Sheet &s) {
+             for (int y = 400; y < 1000; y += 150) {
+                 s.fill({1000, y, 1300, y + 90}, 200);
+                 s.shades.push_back({{1000, y, 1300, y + 90}, 0xC8C8C8});
+                 s.words(1060, y + 30, "Office");
+                 s.rule({1148, y - 60, 1152, y});
+             }
+         },
+         {{1000, 400, 1300, 940}},
+         {{980, 320, 1320, 960}}},
+        {"frames with names, joined by ruling lines alone",
+         [](Sheet &s) { offices(s, 300); },
+         {{600, 400, 1700, 800}},
+         {{580, 380, 1720, 820}}},
+        {"messages from office to office",
+         [](Sheet &s) { messages(s, true); },
+         {{600, 400, 1700, 880}},
+         {{580, 380, 1720, 920}}},
+        {"a form whose fields have lines between them", [](Sheet &s) { messages(s, false); }, {}, {}},
+        {"cells of a table that stand wall to wall", [](Sheet &s) { offices(s, 400); }, {}, {}},
+        {"the net of a chart, which looks like a table, with its numbers around it",
+         [](Sheet &s) {
+             table(s);
+             s.text.letters.clear();
+             s.fill({700, 500, 800, 1000}, 150);
+             s.words(420, 690, "10");
+             s.words(420, 990, "0");
+         },
+         {{420, 400, 1704, 1020}},
+         {{400, 380, 1724, 1040}}},
+        {"a map of heat, which has no paper between its shades, with its names",
+         [](Sheet &s) {
+             s.paint({600, 500, 1400, 900}, [](int x, int y) { return 40 + 37 * (x / 100 * 3 + y / 100) % 160; });
+             s.zones.push_back(zone({600, 500, 1400, 900}, 1, 'g'));
+             for (int row = 0; row < 4; ++row)
+                 s.words(500, 540 + 100 * row, "Ash");
+             s.words(620, 460, "Jan      Feb      Mar");
+         },
+         {{500, 460, 1400, 900}},
+         {{480, 440, 1420, 920}}},
+        {"an emblem beside an address",
+         [](Sheet &s) {
+             pie(s);
+             for (const int y : {620, 660, 700})
+                 s.words(1100, y, "High Street");
+         },
+         {{550, 450, 1050, 950}},
+         {{530, 430, 1070, 970}}},
+        {"pale slices, and a legend far beside them",
+         [](Sheet &s) {
+             pie(s);
+             s.fill({1200, 650, 1224, 674}, 120);
+             s.fill({1200, 700, 1224, 724}, 215);
+             s.words(1240, 650, "Ferry");
+             s.words(1240, 700, "Coach");
+         },
+         {{550, 450, 1340, 950}},
+         {{530, 430, 1360, 970}}},
+        {"slices crossed by dashed lines that were read as dots",
+         [](Sheet &s) {
+             pie(s);
+             for (const int y : {660, 720})
+                 s.words(545, y, "..........................");
+         },
+         {{550, 450, 1050, 950}},
+         {{530, 430, 1090, 970}}},
+        {"slices beside a list",
+         [](Sheet &s) {
+             pie(s);
+             for (const int y : {650, 700}) {
+                 s.fill({1200, y, 1224, y + 24}, 20);
+                 s.words(1240, y, "Ferry");
+             }
+         },
+         {{550, 450, 1050, 950}},
+         {{530, 430, 1070, 970}}}};
     for (const auto &c : cases) {
         CAPTURE(c.what);
         Sheet sheet;

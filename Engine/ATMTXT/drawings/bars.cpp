@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "ATMTXT/drawings/labels.h"
+#include "chr.h"
 #include "rects.h"
 
 namespace atm {
@@ -14,9 +15,8 @@ constexpr int THINNEST_SHARE = 12; // of an inch
 constexpr int MOST_HEIGHTS = 3;    // of usual letters
 
 // No letter is that thick and black all over.
-bool is_solid(const CImage &page, CImage &bits, const RECT &box)
+bool is_solid(const CImage &page, CImage &bits, const RECT &box, int mostWhite)
 {
-    constexpr int MOST_WHITE = 25; // per cent: letters have 38 and more
     const RECT r = Intersect({page.Or2Bn(box.left), page.Or2Bn(box.top), page.Or2Bn(box.right), page.Or2Bn(box.bottom)},
                              {0, 0, bits.Width(), bits.Height()});
     int64_t white = 0;
@@ -25,7 +25,7 @@ bool is_solid(const CImage &page, CImage &bits, const RECT &box)
         for (int x = r.left; x < r.right; ++x)
             white += !(line[x / 8] & 0x80 >> x % 8);
     }
-    return 100 * white <= MOST_WHITE * Area(r);
+    return 100 * white <= mostWhite * Area(r);
 }
 
 bool is_bar(const Stroke &stroke, int inch)
@@ -49,6 +49,66 @@ bool reaches_into_drawing(const LETTER &letter, int usualHeight)
 {
     constexpr int SLIMMEST = 4;
     return letter.height > SLIMMEST * letter.width && letter.height > MOST_HEIGHTS * usualHeight;
+}
+
+// No letter as broad as that is black all over: its word lies beside the bar, and was spread over it.
+bool is_broad_letter(const LETTER &letter) { return ChrIsAlNum(letter.code) && 2 * letter.width > letter.height; }
+
+// What the sides of frames, arrows and curves are read as.
+bool may_be_line(const LETTER &letter) { return 2 * letter.width <= letter.height || !ChrIsAlNum(letter.code); }
+
+// A side of a frame, or a piece of a curve: its ink goes on where the line of text ends.
+bool is_part_of_line(const CImage &page, CImage &bits, const RECT &box)
+{
+    constexpr int LEAST_SHARE = 30; // of an inch, beyond the box
+    const RECT r = Intersect({page.Or2Bn(box.left), page.Or2Bn(box.top), page.Or2Bn(box.right), page.Or2Bn(box.bottom)},
+                             {0, 0, bits.Width(), bits.Height()});
+    const int least = page.Or2Bn(page.XRes()) / LEAST_SHARE;
+    const auto goes_on = [&](int x, int y, int step) {
+        for (int i = 0; i < least; ++i, y += step) {
+            if (y < 0 || y >= bits.Height())
+                return false;
+            const int next = bits.GetPixel(x, y)                               ? x
+                             : x > 0 && bits.GetPixel(x - 1, y)                ? x - 1
+                             : x + 1 < bits.Width() && bits.GetPixel(x + 1, y) ? x + 1
+                                                                               : -1;
+            if (next < 0)
+                return false;
+            x = next;
+        }
+        return true;
+    };
+    for (int x = r.left; x < r.right; ++x) {
+        if (goes_on(x, r.top, -1) || goes_on(x, r.bottom - 1, 1))
+            return true;
+    }
+    return false;
+}
+
+// Beside a bar, or between the lines of a net, a word may have boxes as high as these. The highest piece of ink in one is the letter.
+void fit_to_ink(LETTER &letter, const CImage &page, CImage &bits)
+{
+    const auto has_ink = [&](int y) {
+        const int row = page.Or2Bn(y), right = std::min(page.Or2Bn(letter.left + letter.width), bits.Width());
+        for (int x = page.Or2Bn(letter.left); row < bits.Height() && x < right; ++x) {
+            if (bits.GetPixel(x, row))
+                return true;
+        }
+        return false;
+    };
+    int top = letter.top, highest = 0;
+    for (int y = letter.top, height = 0; y < letter.top + letter.height; ++y) {
+        height = has_ink(y) ? height + 1 : 0;
+        if (height >= highest) {
+            highest = height;
+            top = y + 1 - height;
+        }
+    }
+    if (highest == 0)
+        return;
+    letter.baseline = uint16_t(std::clamp(letter.baseline - (top - letter.top), 0, highest));
+    letter.top = uint16_t(top);
+    letter.height = uint16_t(highest);
 }
 
 // Whether each letter stands in a line that was read well.
@@ -76,20 +136,28 @@ Bar standing(const RECT &r) { return {-r.bottom, Height(r), r.left, Width(r)}; }
 
 std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
 {
+    constexpr int MOST_WHITE = 25,
+                  MOST_WHITE_IF_SURE = 4; // per cent: letters have 38 and more, those of bold headlines 15
     std::vector<LETTER> letters(page.letters, page.letters + page.letterCount);
     const int usualHeight = usual_height(page);
     const std::vector<bool> isInWords = in_read_lines(page); // a large initial is
     const BitmapLock lock(&bits);
+    if (!lock)
+        return letters;
     for (LETTER &letter : letters) {
         const bool isUnsure = is_unsure(letter),
                    isThick = THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution;
+        if (letter.height > 2 * usualHeight)
+            fit_to_ink(letter, image, bits);
         if (reaches_into_drawing(letter, usualHeight)) {
             letter.top = uint16_t(std::max(letter.top + letter.baseline - usualHeight, 0));
             letter.height = uint16_t(usualHeight);
         }
         if ((isUnsure && letter.height > MOST_HEIGHTS * usualHeight && !isInWords[size_t(&letter - letters.data())]) ||
-            (lock && isUnsure && isThick &&
-             (has_odd_shape(letter, page.resolution) || is_solid(image, bits, box_of(letter)))))
+            (isUnsure && isThick && has_odd_shape(letter, page.resolution)) ||
+            (isThick && (isUnsure || is_broad_letter(letter)) &&
+             is_solid(image, bits, box_of(letter), isUnsure ? MOST_WHITE : MOST_WHITE_IF_SURE)) ||
+            (isUnsure && may_be_line(letter) && is_part_of_line(image, bits, box_of(letter))))
             letter.width = letter.height = 0;
     }
     return letters;

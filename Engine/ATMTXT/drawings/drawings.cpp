@@ -226,8 +226,18 @@ private:
     {
         const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
                              is_drawn(drawing) && !is_of_list(drawing);
-        const RECT named = isChart ? names_.with_names(drawing, pictures_) : drawing;
+        const RECT named = with_panels(isChart ? names_.with_names(drawing, pictures_) : drawing);
         return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
+    }
+
+    // Boxes of a diagram that it cuts.
+    RECT with_panels(RECT drawing) const
+    {
+        for (const Shade &panel : page_.shades) {
+            if (Overlap(drawing, panel.rect) && 4 * Area(panel.rect) < Area(drawing))
+                drawing = Hull(drawing, panel.rect);
+        }
+        return drawing;
     }
 
     // Pictures of one size right below each other have words beside them, not around.

@@ -174,11 +174,11 @@ Grid grid_of(Cells &ink, const DrawnPictures &pictures, const Page &page)
 }
 
 // Lines that lead from side to side: more of them than a frame has. Photographs and breaks in its lines make boxes of a table's cells.
+// Shaded boxes below each other are as wide, but thicker.
 bool is_table(const Grid &grid, const RECT &rect)
 {
     constexpr int MOST_OF_FRAME = 3, SHORTEST = 60; // per cent of the width
-    int lines = 0;
-    bool isInLine = false;
+    int lines = 0, thickness = 0;
     for (int y = rect.top; y + 1 < rect.bottom; ++y) {
         int longest = 0, start = rect.left, end = rect.left;
         for (int x = rect.left; x < rect.right; ++x) {
@@ -188,9 +188,9 @@ bool is_table(const Grid &grid, const RECT &rect)
             end = x;
             longest = std::max(longest, end - start);
         }
-        const bool isLine = 100 * longest > SHORTEST * Width(rect);
-        lines += isLine && !isInLine;
-        isInLine = isLine;
+        thickness = 100 * longest > SHORTEST * Width(rect) ? thickness + 1 : 0;
+        lines += thickness == 1;
+        lines -= thickness == 2 * HALF_BOX + 2;
     }
     return lines > MOST_OF_FRAME;
 }
