@@ -27,6 +27,14 @@ bool PagePictures::can_cut(const std::shared_ptr<const AtmPage> &page)
     return image_ != nullptr;
 }
 
+// As large as on the page: its host may have told another resolution than the file does.
+static Picture in_size_of(const AtmPage &page, Picture picture)
+{
+    picture.widthTwips = PixelsToTwips(picture.width, page.resolution);
+    picture.heightTwips = PixelsToTwips(picture.height, page.resolution);
+    return picture;
+}
+
 // It is found in the page as that was recognised, which may have lost its colours.
 Picture PagePictures::cut_stamp(const std::shared_ptr<const AtmPage> &page, const RECT &place)
 {
@@ -43,7 +51,7 @@ Picture PagePictures::cut_stamp(const std::shared_ptr<const AtmPage> &page, cons
         if (!ink)
             ink = ink_of_stamp(stamp, CImage::CheckHandle(loaded));
         if (ink)
-            picture = encode_picture(ink->Handle(), nullptr);
+            picture = in_size_of(*page, encode_picture(ink->Handle(), nullptr));
     }
     incomplete_ |= picture.file.empty();
     return picture;
@@ -125,7 +133,7 @@ Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT
             fill(Intersect(text, inside));
     }
     if (image_ && !Empty(inside))
-        picture = encode_picture(image_.get(), &inside);
+        picture = in_size_of(*page, encode_picture(image_.get(), &inside));
     incomplete_ |= picture.file.empty();
     return picture;
 }

@@ -60,6 +60,20 @@ bool stand_apart(const TextParagraph &paragraph)
     });
 }
 
+// Letters that touch the line above are measured too large: no print is higher than its lines, but for headings.
+void fit_size(TextParagraph &paragraph, int step)
+{
+    constexpr size_t FEWEST_LINES = 3;
+    constexpr int NEAREST = 85; // lines, per cent of their letters' size
+    const int size = paragraph.size(), most = step / TWIPS_PER_POINT;
+    if (paragraph.lines.size() < FEWEST_LINES || most < 1 || step * 100 >= NEAREST * size * TWIPS_PER_POINT)
+        return;
+    for (TextLine &line : paragraph.lines) {
+        for (TextRun &run : line.runs)
+            run.style.size = std::max(run.style.size * most / size, 1);
+    }
+}
+
 } // namespace
 
 void part_lines_in_places(std::vector<TextParagraph> &paragraphs)
@@ -101,6 +115,7 @@ void find_place(TextParagraph &paragraph, int resolution)
     place.linesBehind = int(paragraph.lines.size() - lines.size());
     place.endBehind = place.linesBehind ? twips(paragraph.lines.back().baseline) : 0;
     place.step = twips(line_step(lines));
+    fit_size(paragraph, place.step);
     place.letterWidth = letter_width(lines, paragraph.size(), resolution);
     place.firstIndent = twips(lines.front().left) - place.left;
 }

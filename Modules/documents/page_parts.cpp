@@ -62,18 +62,29 @@ bool has_table(const Pieces &column)
     return std::any_of(column.begin(), column.end(), [](const Piece &piece) { return !piece.block->rows.empty(); });
 }
 
+// Larger than the text below it.
+bool begins_with_title(const Pieces &column)
+{
+    constexpr int LARGER = 120; // per cent
+    const auto text = std::max_element(column.begin(), column.end(),
+                                       [](const Piece &a, const Piece &b) { return Height(a.rect) < Height(b.rect); });
+    const std::vector<TextParagraph> &first = column.front().block->paragraphs;
+    return !first.empty() && first.front().size() * 100 >= LARGER * text->block->size();
+}
+
 // Only what fills its columns: they are filled anew when somebody changes the text. Tables do not go on in the next one: word
-// processors send them to another sheet.
+// processors send them to another sheet. Columns that all have a title are texts of their own.
 bool hold_one_text(const std::vector<Pieces> &columns)
 {
     constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600; // twips
     const RECT first = around(columns.front());
-    return std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
-        const RECT rect = around(column);
-        return is_one_column(column) && !has_table(column) && Height(rect) >= LOWEST_COLUMN &&
-               is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
-               is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
-    });
+    return !std::all_of(columns.begin(), columns.end(), begins_with_title) &&
+           std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
+               const RECT rect = around(column);
+               return is_one_column(column) && !has_table(column) && Height(rect) >= LOWEST_COLUMN &&
+                      is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
+                      is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
+           });
 }
 
 } // namespace

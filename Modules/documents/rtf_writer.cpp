@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "atm.h"
+#include "document_numbers.h"
 #include "flow_height.h"
 #include "headings.h"
 #include "letter_widths.h"
@@ -291,10 +292,37 @@ private:
             return std::clamp(wanted, smallest, std::max(room, smallest));
         };
         // Whoever adds a line needs room for it. Where text has its place, the margin holds nothing in place.
-        const int bottom = std::clamp(document_.inPlaces ? least.bottom / 2 : least.bottom, smallest, USUAL_MARGIN);
-        return {paper,
-                {margin(least.left, paper.cx / 3), margin(least.top, paper.cy / 3), margin(least.right, paper.cx / 3),
-                 bottom}};
+        const int wanted = !document_.inPlaces ? least.bottom : least.bottom > LEAST_MARGIN ? least.bottom / 2 : 0;
+        const int bottom = std::clamp(wanted, smallest, USUAL_MARGIN);
+        Sheet sheet{paper,
+                    {margin(least.left, paper.cx / 3), margin(least.top, paper.cy / 3),
+                     margin(least.right, paper.cx / 3), bottom}};
+        if (document_.inPlaces && !is_usual_paper(paper))
+            make_room(page, sheet);
+        return sheet;
+    }
+
+    static bool is_usual_paper(const SIZE &paper)
+    {
+        constexpr int SAME = 144; // twips
+        const int width = std::min(paper.cx, paper.cy), height = std::max(paper.cx, paper.cy);
+        return std::any_of(std::begin(DOCUMENT_PAPERS), std::end(DOCUMENT_PAPERS), [=](const SIZE &usual) {
+            return std::abs(usual.cx - width) < SAME && std::abs(usual.cy - height) < SAME;
+        });
+    }
+
+    // Scans that were cut around their text have no room for what the document's fonts need more of it. What is no sheet of
+    // paper may as well be higher.
+    void make_room(size_t page, Sheet &sheet) const
+    {
+        constexpr int SPARE = 320, HIGHEST = 31680; // twips; no program knows higher sheets
+        const auto &[paper, margins] = sheet;
+        const RECT text{margins.left, margins.top, paper.cx - margins.right, paper.cy - margins.bottom};
+        int end = 0;
+        const auto &pages = document_.pages;
+        for (size_t i = page; i < pages.size() && same_paper(pages[i], pages[page]); ++i)
+            end = std::max(end, pages[i].resolution > 0 ? place_parts(pages[i], text).end : 0);
+        sheet.paper.cy = std::clamp(end + SPARE + int(margins.bottom), int(paper.cy), std::max(HIGHEST, int(paper.cy)));
     }
 
     void write_sheet(const std::array<const char *, 6> &names)
@@ -651,6 +679,9 @@ private:
             rtf_ += paragraph.lineSpacing == 2 ? "\\sl360\\slmult1" : "\\sl480\\slmult1";
     }
 
+    // Of the mark behind a paragraph, whose line is as high as it wants.
+    void write_mark_size(int size) { command("\\fs", 2 * size * scale_ / 100); }
+
     // Words of one style together.
     void write_runs(const TextParagraph &paragraph, int size, bool exactly = false)
     {
@@ -682,6 +713,7 @@ private:
             }
             rtf_ += '}';
         }
+        write_mark_size(exactly ? size : letter_size(size));
     }
 
     // Sizes are measured to a point; those so near the document's own are meant to be that.
@@ -801,8 +833,11 @@ private:
     void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space,
                     CellSpaces beside, bool middle)
     {
-        if (cell.empty())
+        if (cell.empty()) {
             begin_paragraph(LEFT);
+            write_line_height(lineHeight_);
+            write_mark_size(table.size());
+        }
         for (const TextParagraph &paragraph : cell) {
             if (&paragraph != &cell.front())
                 rtf_ += "\\par\n";

@@ -125,6 +125,35 @@ TEST_CASE("text that fills columns goes on from one to the next")
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
 }
 
+TEST_CASE("columns that all have a title are texts of their own")
+{
+    const auto runs_through_columns = [](int titleSize) {
+        Typesetter text;
+        std::vector<atm::Zone> zones;
+        for (const int zone : {0, 1}) {
+            const int left = 100 + 900 * zone;
+            text.line(2 * zone, left, 100, "High water", titleSize);
+            for (int y = 150; y <= 1100; y += Typesetter::LINE_STEP)
+                text.line(2 * zone + 1, left, y, "the tide that takes the summer sand");
+            zones.push_back(::zone({left, 100, left + 200, 130}, 2 * zone));
+            zones.push_back(::zone({left, 150, left + 700, 1130}, 2 * zone + 1));
+        }
+        atm::Page page = text.page(zones);
+        return document_of(page).pages[0].blocks[1].text != 0;
+    };
+    CHECK(runs_through_columns(10));
+    CHECK_FALSE(runs_through_columns(14));
+}
+
+TEST_CASE("no letters are higher than their lines")
+{
+    Typesetter text;
+    for (const int y : {100, 132, 164, 196}) // 7.7 points from line to line
+        text.line(0, 100, y, "the tide that takes the summer sand", 12);
+    atm::Page page = text.page({zone({100, 100, 800, 230}, 0)});
+    CHECK(document_of(page).pages[0].blocks[0].paragraphs[0].size() == 7);
+}
+
 TEST_CASE("frames with arrows between them are drawn behind their words, and columns beside a panel stay cells")
 {
     Typesetter text;
@@ -218,8 +247,8 @@ TEST_CASE("text a little smaller than the document's keeps its size, and takes n
     atm::Page page = text.page(zones);
     std::vector<std::string> styles; // size and width of the letters
     const std::string rtf = rtf_of(document_of(page));
-    for (size_t at = rtf.find("\\fs"); at != rtf.npos; at = rtf.find("\\fs", at + 1))
-        if (const std::string style = rtf.substr(at, rtf.find(' ', at) - at); style != "\\fs2")
+    for (size_t at = rtf.find("{\\fs"); at != rtf.npos; at = rtf.find("{\\fs", at + 1))
+        if (const std::string style = rtf.substr(at + 1, rtf.find(' ', at) - at - 1); style != "\\fs2")
             styles.push_back(style);
     REQUIRE(styles.size() == 4);
     CHECK(styles[2] == styles[0]);
@@ -373,7 +402,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     const std::string scan =
         std::filesystem::temp_directory_path() / ("qvkit-dark-" + std::to_string(getpid()) + ".tif");
     HIMG image = nullptr;
-    REQUIRE(ImgNew(2400, 3300, 300, 300, 8, &image) == ZOV_OK);
+    REQUIRE(ImgNew(2400, 3300, 200, 200, 8, &image) == ZOV_OK); // its host knows better
     CImage &dark = *CImage::CheckHandle(image);
     {
         const BitmapLock lock(&dark);
@@ -415,7 +444,9 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
             CHECK(paragraph.text() != "Lamp");         // and the drawing its labels
         }
     }
-    std::ofstream(scan) << picture->picture().file;
+    const Picture shown = picture->picture();
+    CHECK(shown.widthTwips == PixelsToTwips(shown.width, header.resolution));
+    std::ofstream(scan) << shown.file;
     REQUIRE(ImfLoadPage(scan.c_str(), 0, &image) == ZOV_OK);
     {
         CImage &cut = *CImage::CheckHandle(image);
@@ -647,6 +678,7 @@ TEST_CASE("a scan that was cut around its text is one sheet, and so is one with 
     const std::string cut = rtf_of(document);
     CHECK(number_behind(cut, "\\margl") == 96);
     CHECK(number_behind(cut, "\\margb") <= 144);
+    CHECK(number_behind(cut, "\\paperh") > 480); // letters of another font may need more
 
     Typesetter text;
     text.line(0, 120, 1005, "typed");

@@ -244,6 +244,13 @@ TEST_CASE("flowing text is set smaller when a few of its lines would go to anoth
     }
 }
 
+TEST_CASE("an empty cell is no higher than the text of its table")
+{
+    std::string rtf;
+    write_rtf(page_with_table(), RtfFor::WINDOWS, [&rtf](std::string_view part, int) { rtf += part; });
+    CHECK(rtf.find("\\intbl\\ql\\fs20\\cell") != rtf.npos);
+}
+
 TEST_CASE("long paragraphs wrap in a spreadsheet, over as many columns as a sheet of paper has room for")
 {
     Document document = page_with_table();
