@@ -1,4 +1,6 @@
-// The words of stamps over text get zones of their own.
+// The words of stamps get zones of their own.
+#include <algorithm>
+
 #include "DECOMP/flow.h"
 #include "img.h"
 #include "stamps_over_print.h"
@@ -7,15 +9,23 @@ namespace decomp {
 
 namespace {
 
-// The zone that most of the stamp lies on; -1 for none.
-int covered_zone(const CImage &page, const RECT &stamp)
+// The white between them; the more they share, the less it is.
+int64_t distance(const RECT &a, const RECT &b)
 {
-    int covered = -1;
-    int64_t most = 0;
+    const int across = std::max(a.left, b.left) - std::min(a.right, b.right),
+              down = std::max(a.top, b.top) - std::min(a.bottom, b.bottom);
+    return across < 0 && down < 0 ? -int64_t(across) * down : std::max(across, down);
+}
+
+// The zone that most of the stamp lies on, or the nearest one; -1 for none.
+int zone_before(const CImage &page, const RECT &stamp)
+{
+    int nearest = -1;
     for (int i = 0; i < page.ZoneCount(); ++i)
-        if (const int64_t area = Area(Intersect(page.Zone(i).rect, stamp)); area > most && !is_picture(page.Zone(i)))
-            covered = i, most = area;
-    return covered;
+        if (!is_picture(page.Zone(i)) &&
+            (nearest < 0 || distance(page.Zone(i).rect, stamp) < distance(page.Zone(nearest).rect, stamp)))
+            nearest = i;
+    return nearest;
 }
 
 } // namespace
@@ -25,18 +35,18 @@ ZOVERR AddStampZones(Context &c)
     CImage &page = *c.target;
     const auto stamps = c.even ? stamps_over_print(&page) : nullptr;
     for (const StampOverPrint &stamp : stamps ? *stamps : std::vector<StampOverPrint>()) {
-        const int covered = covered_zone(page, stamp.place);
-        if (covered < 0 || !words_of_stamp(stamp, &page))
+        const int before = zone_before(page, stamp.place);
+        if (before < 0 || !words_of_stamp(stamp, &page))
             continue;
         CZone zone;
         zone.rect = stamp.place;
         zone.type = ZONE_TEXT;
-        zone.seq = page.Zone(covered).seq + 1;
+        zone.seq = page.Zone(before).seq + 1;
         zone.fm = FM_DEFAULT;
         for (int i = 0; i < page.ZoneCount(); ++i)
             if (page.Zone(i).seq >= zone.seq)
                 page.SetZoneSeq(i, page.Zone(i).seq + 1);
-        if (!page.InsertZone(covered + 1, &zone))
+        if (!page.InsertZone(before + 1, &zone))
             return ZOV_NO_MEMORY;
     }
     return ZOV_OK;

@@ -1,5 +1,5 @@
-// Stamps over the print of a page. That is read without them (even_tints.h): documents show them, and their words are read by
-// themselves.
+// Stamps over the print of a page, and slanted ones beside it. The page is read without them (even_tints.h): documents show them,
+// and their words are read by themselves.
 #pragma once
 
 #include <memory>

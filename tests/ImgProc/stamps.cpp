@@ -39,7 +39,7 @@ Bitmap with_ink(const Bitmap &grey, int bits, Inked inked)
 
 } // namespace
 
-TEST_CASE("letters below a stamp are read without it; letters of its shade and stamps on free paper stay")
+TEST_CASE("letters below a stamp are read without it; letters of its shade stay, and on free paper all that is level")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT);
     const Bitmap grey = from_pix(scan(text.get(), 0).get());
@@ -54,13 +54,23 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade and s
     for (uint8_t *level = paler.line(line); level < paler.line(HEIGHT - 1) + WIDTH; ++level)
         *level = uint8_t(std::min(255, *level / 2 + 110));
 
+    const auto with_free_top = [&](auto isLetter) {
+        Bitmap page = grey;
+        for (int y = 0; y < 400; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                page.line(y)[x] = uint8_t(grey.line(y % 100)[x] - (isLetter(x, y) ? 147 : 0));
+        return page;
+    };
     // In dark grey: noise makes some pixels of a letter as black as print, and others paler.
-    Bitmap heading = grey;
-    for (int y = 0; y < 400; ++y)
-        for (int x = 0; x < WIDTH; ++x) {
-            const bool isLetter = y >= 200 && y < 270 && x >= 200 && x < 700 && x % 35 < 14;
-            heading.line(y)[x] = uint8_t(grey.line(y % 100)[x] - (isLetter ? 147 : 0));
-        }
+    const Bitmap heading =
+        with_free_top([](int x, int y) { return y >= 200 && y < 270 && x >= 200 && x < 700 && x % 35 < 14; });
+    const Bitmap free = with_free_top([](int, int) { return false; });
+    const auto lines_at = [](double slope) { // of a stamp
+        return [slope](int x, int y) {
+            const double down = y - 200 - slope * (x - 600);
+            return std::abs(x - 600) < 250 && std::abs(down) < 100 && std::fmod(down + 100, 50) < 15;
+        };
+    };
 
     for (const int bits : {24, 8}) {
         CAPTURE(bits);
@@ -98,6 +108,8 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade and s
         CHECK(!even_of(blank, stamp));
         CHECK(!even_of(grey, [=](int, int y) { return y > line; }));
         CHECK(!even_of(heading, [](int, int) { return false; }));
+        CHECK(even_of(free, lines_at(0.2)));
+        CHECK(!even_of(free, lines_at(0)));
         CHECK((bits == 24 || !even_of(paler, [](int x, int y) { return is_inked(x, y, 800, 1200); })));
     }
 }

@@ -138,10 +138,11 @@ private:
 
 } // namespace
 
-std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
+std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi,
+                                       bool onPrint)
 {
     Removal removal(greys, inks, own, dpi);
-    if (removal.takes_print() || !removal.leaves_print())
+    if (removal.takes_print() || (onPrint && !removal.leaves_print()))
         return std::nullopt;
     removal.clear_specks();
     PixelMap parts = removal.parts();

@@ -1,13 +1,11 @@
 // The words of a stamp, set level.
-//
-// Along lines of text, and along the sides of a frame, ink lies in few rows. Where it does so at no slope, the stamp is round or a
-// signature, and stays a picture.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <optional>
 
 #include "IMG/image_calls.h"
+#include "ImgProc/black_white/stamp_lines.h"
 #include "joined_cells.h"
 #include "medians.h"
 #include "stamps_over_print.h"
@@ -33,36 +31,6 @@ std::vector<POINT> find_ink(const BitmapView &picture)
             ink.push_back({x - picture.width / 2, y - picture.height / 2});
     });
     return ink;
-}
-
-// How unevenly the rows of that direction are filled.
-double sharpness(const std::vector<POINT> &ink, const Direction &rows, int farthest)
-{
-    constexpr int ROW = 2; // pixels
-    std::vector<int64_t> counts(size_t(2 * farthest / ROW + 1));
-    for (const auto &[x, y] : ink)
-        ++counts[size_t((y * rows.across - x * rows.down + farthest) / ROW)];
-    double sum = 0;
-    for (const int64_t count : counts)
-        sum += double(count * count);
-    return sum;
-}
-
-std::optional<Direction> find_lines(const BitmapView &picture)
-{
-    constexpr int STEEPEST = 30, STEPS = 2; // degrees, and how many to each
-    constexpr double LEAST = 1.8;           // times as sharp as at most slopes; rings have 1.3
-    const std::vector<POINT> ink = find_ink(picture);
-    const int farthest = (picture.width + picture.height) / 2 + 1;
-    std::vector<double> all;
-    double best = 0, slope = 0;
-    for (int step = -STEEPEST * STEPS; step <= STEEPEST * STEPS; ++step) {
-        const double degrees = double(step) / STEPS;
-        all.push_back(sharpness(ink, Direction(degrees), farthest));
-        if (all.back() > best)
-            best = all.back(), slope = degrees;
-    }
-    return best > LEAST * median(std::move(all)) ? std::optional(Direction(slope)) : std::nullopt;
 }
 
 // Between the four pixels around the place; paper outside.
@@ -103,7 +71,7 @@ std::shared_ptr<CImage> set_level(CImage &image, const Direction &lines)
 int end_of_side(const std::vector<int> &rows, int length)
 {
     constexpr int NEAR = 5, INKED_ROW = 3, LEFT = 4; // parts: of all rows, of the length, and of the side's own ink
-    constexpr int SOFT = 3; // pixels, beside the side
+    constexpr int SOFT = 3;                          // pixels, beside the side
     const auto isInked = [](int count) { return count > 0; };
     const auto first = std::find_if(rows.begin(), rows.end(), isInked),
                last = std::find_if(rows.rbegin(), rows.rend(), isInked).base();
@@ -145,10 +113,10 @@ std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
     CImage grey;
     if (!ink || !grey.ConvertImageArea(ink.get(), 8, nullptr))
         return nullptr;
-    const std::optional<Direction> lines = find_lines(LockedPixels(&grey));
-    if (!lines)
+    const std::optional<double> slope = slope_of_lines(find_ink(LockedPixels(&grey)));
+    if (!slope)
         return nullptr;
-    std::shared_ptr<CImage> words = set_level(grey, *lines);
+    std::shared_ptr<CImage> words = set_level(grey, Direction(*slope));
     clear_frame(*words);
     return words;
 }

@@ -1,11 +1,12 @@
 #include "ImgProc/black_white/stamps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
 #include "IMG/likely_resolution.h"
-#include "ImgProc/black_white/stamp_removal.h"
+#include "ImgProc/black_white/stamp_lines.h"
 #include "joined_cells.h"
 
 namespace {
@@ -75,9 +76,11 @@ private:
     std::vector<Cell> cells_;
 };
 
+enum class Region { PRINT, STAMP, FREE };
+
 // Photographs and charts have filled areas, forms and tables have lines from one side to the other. Soft print is inked here and
 // there.
-bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
+Region kind_of(const Cells &cells, const std::vector<POINT> &region)
 {
     constexpr int SMALLEST = 250, WIDEST = 90, HIGHEST = 80; // cells
     constexpr int CONTACTS = 5;                              // cells
@@ -86,7 +89,7 @@ bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
     const int size = int(region.size());
     const RECT area = bounds_of(region);
     if (size < SMALLEST || Width(area) > WIDEST || Height(area) > HIGHEST)
-        return false;
+        return Region::PRINT;
     int inked = 0, filled = 0, contacts = 0, paper = 0;
     for (const auto &[x, y] : region) {
         inked += cells.is_inked(x, y);
@@ -94,7 +97,9 @@ bool is_stamp(const Cells &cells, const std::vector<POINT> &region)
         contacts += cells.at(x, y).contacts > 0;
         paper += cells.at(x, y).paper;
     }
-    return contacts >= CONTACTS && INKED * inked >= size && 10 * filled <= FILLED * inked && 10 * paper >= PAPER * size;
+    if (INKED * inked < size || 10 * filled > FILLED * inked || 10 * paper < PAPER * size)
+        return Region::PRINT;
+    return contacts >= CONTACTS ? Region::STAMP : Region::FREE;
 }
 
 // Without patterns, shadows and what shows through from the other side: their edges are as even as ink.
@@ -112,7 +117,7 @@ bool is_clean(const Cells &cells)
 }
 
 // Inked cells that hang together, as the lines of a stamp do, and those around them.
-std::vector<std::vector<POINT>> find_stamps(const Cells &cells)
+std::vector<StampCells> find_stamps(const Cells &cells)
 {
     if (!is_clean(cells))
         return {};
@@ -125,12 +130,13 @@ std::vector<std::vector<POINT>> find_stamps(const Cells &cells)
             each_cell(Intersect({x - NEAR, y - NEAR, x + NEAR + 1, y + NEAR + 1}, all),
                       [&](int u, int v) { at(u, v) = true; });
     });
-    std::vector<std::vector<POINT>> found;
+    std::vector<StampCells> found;
     each_cell(all, [&](int x, int y) {
         std::vector<POINT> region =
             joined_cells(all, {x, y}, [&](int u, int v) { return std::exchange(at(u, v), false); });
-        if (!region.empty() && is_stamp(cells, region))
-            found.push_back(std::move(region));
+        const Region kind = region.empty() ? Region::PRINT : kind_of(cells, region);
+        if (kind != Region::PRINT)
+            found.push_back({std::move(region), kind == Region::STAMP});
     });
     return found;
 }
@@ -147,23 +153,47 @@ bool Stamps::find()
 {
     if (inks_)
         found_ = find_stamps({page_, cellSize_, *inks_});
+    std::erase_if(found_, [this](const StampCells &stamp) { return !stamp.onPrint && !is_slanted(stamp); });
     return !found_.empty();
+}
+
+PixelMap Stamps::pixels_of(const StampCells &stamp) const
+{
+    const auto pixels = [this](const RECT &r) {
+        return RECT{r.left * cellSize_, r.top * cellSize_, r.right * cellSize_, r.bottom * cellSize_};
+    };
+    PixelMap own(pixels(bounds_of(stamp.cells)));
+    for (const auto &[column, row] : stamp.cells)
+        each_cell(pixels({column, row, column + 1, row + 1}), [&](int x, int y) { own.at(x, y) = true; });
+    return own;
+}
+
+bool Stamps::is_slanted(const StampCells &stamp) const
+{
+    constexpr double LEAST = 4; // degrees: as askew lies hardly any sheet
+    constexpr int EVERY = 7;    // pixel of the ink tells
+    const PixelMap own = pixels_of(stamp);
+    const RECT &area = own.area;
+    std::vector<Ink> line(size_t(page_.width));
+    std::vector<POINT> ink;
+    int count = 0;
+    for (int y = area.top; y < area.bottom; ++y) {
+        inks_->look_at(y, line.data());
+        for (int x = area.left; x < area.right; ++x)
+            if (line[size_t(x)] == Ink::Stamp && own.at(x, y) && ++count % EVERY == 0)
+                ink.push_back({x - (area.left + area.right) / 2, y - (area.top + area.bottom) / 2});
+    }
+    const std::optional<double> slope = slope_of_lines(ink);
+    return slope && std::abs(*slope) >= LEAST;
 }
 
 std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
 {
     const LockedPixels to(&greys);
-    const auto pixels_of = [this](const RECT &r) {
-        return RECT{r.left * cellSize_, r.top * cellSize_, r.right * cellSize_, r.bottom * cellSize_};
-    };
-    const int dpi = cellSize_ * CELLS_PER_INCH;
     std::vector<StampOverPrint> taken;
-    for (const std::vector<POINT> &stamp : found_) {
-        PixelMap own(pixels_of(bounds_of(stamp)));
-        for (const auto &[column, row] : stamp)
-            each_cell(pixels_of({column, row, column + 1, row + 1}), [&](int x, int y) { own.at(x, y) = true; });
-        if (const std::optional<PixelMap> parts = take_out_stamp(to, *inks_, own, dpi))
+    for (const StampCells &stamp : found_)
+        if (const std::optional<PixelMap> parts =
+                take_out_stamp(to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.onPrint))
             taken.push_back({parts->area, std::make_shared<const PixelMap>(*parts)});
-    }
     return taken;
 }

@@ -1,14 +1,19 @@
-// Rubber stamps over black print. In black and white the two are one text; their inks tell them apart.
+// Rubber stamps. Over black print the two are one text in black and white; their inks tell them apart.
 //
-// Letters and rules in other shades stand on paper of their own. The ink of a stamp runs into the letters below it, again and
-// again.
+// Letters and rules in other shades stand on paper of their own, and level. The ink of a stamp runs into the letters below it, again
+// and again, or its lines are slanted.
 #pragma once
 
 #include <vector>
 
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/stamp_inks.h"
+#include "ImgProc/black_white/stamp_removal.h"
 #include "stamps_over_print.h"
+
+struct StampCells {
+    std::vector<POINT> cells;
+    bool onPrint; // else on free paper
+};
 
 class Stamps {
 public:
@@ -16,12 +21,15 @@ public:
 
     bool may_be_any() const { return inks_ != nullptr; }
     bool find(); // whether there is one
-    // Takes them out of the page's greys, and answers those that were. What stands on free paper, or may be print, stays to be read.
+    // Takes them out of the page's greys, and answers those that were. What may be print stays to be read.
     std::vector<StampOverPrint> clear_from(CImage &greys) const;
 
 private:
     const LockedPixels page_;
     const int cellSize_;
     std::unique_ptr<StampInks> inks_;
-    std::vector<std::vector<POINT>> found_; // their cells
+    PixelMap pixels_of(const StampCells &stamp) const;
+    bool is_slanted(const StampCells &stamp) const;
+
+    std::vector<StampCells> found_;
 };
