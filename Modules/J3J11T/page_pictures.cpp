@@ -6,7 +6,7 @@
 #include "imgapi.h"
 #include "pictures.h"
 #include "rects.h"
-#include "stamps_over_print.h"
+#include "stamp_pictures.h"
 
 void PagePictures::FreeImage::operator()(HIMG image) const { ImgFree(image); }
 
@@ -35,24 +35,11 @@ static Picture in_size_of(const AtmPage &page, Picture picture)
     return picture;
 }
 
-// It is found in the page as that was recognised, which may have lost its colours.
 Picture PagePictures::cut_stamp(const std::shared_ptr<const AtmPage> &page, const RECT &place)
 {
     load(page);
-    HIMG loaded = nullptr;
-    AtmLoadImage(*page, resultFile_, page->bitsPerPixel, &loaded);
-    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> recognised(loaded);
-    const auto stamps = loaded ? stamps_over_print(CImage::CheckHandle(loaded)) : nullptr;
-    Picture picture;
-    for (const StampOverPrint &stamp : stamps ? *stamps : std::vector<StampOverPrint>()) {
-        if (!is_place_of_stamp(place, stamp.place))
-            continue;
-        std::shared_ptr<CImage> ink = image_ ? ink_of_stamp(stamp, CImage::CheckHandle(image_.get())) : nullptr;
-        if (!ink)
-            ink = ink_of_stamp(stamp, CImage::CheckHandle(loaded));
-        if (ink)
-            picture = in_size_of(*page, encode_picture(ink->Handle(), nullptr));
-    }
+    const std::shared_ptr<CImage> ink = stamp_of_page(*page, resultFile_, place, image_.get());
+    const Picture picture = ink ? encode_picture(ink->Handle(), nullptr) : Picture();
     incomplete_ |= picture.file.empty();
     return picture;
 }

@@ -17,6 +17,7 @@
 #include "pdf_images.h"
 #include "placed_words.h"
 #include "rects.h"
+#include "stamp_pictures.h"
 #include "utf8.h"
 #include "zovfile.h"
 
@@ -80,9 +81,11 @@ public:
         const bool visible = !is_image() || missing;
         if (visible && graphics_)
             draw_ground(page);
+        if (visible && graphics_)
+            draw_stamps(page);
         if (kind_ != PdfKind::IMAGE || missing) {
             for (const PlacedWord &word : page.words)
-                write_word(word, visible);
+                write_word(word, visible && !(graphics_ && is_of_stamp(word, page)));
         }
         if (is_image() && image_) {
             const AtmPage &done = page.header;
@@ -193,6 +196,21 @@ private:
         for (const RECT &rule : page.rules)
             fill(rule);
         panels_ = page.panels;
+    }
+
+    void draw_stamps(const PlacedPage &page)
+    {
+        for (const PlacedStamp &stamp : page.stamps) {
+            const std::shared_ptr<CImage> ink = stamp_of_page(page.header, resultFile_, stamp.place, image_.get());
+            paint(ink ? picture_of(ink->Handle(), nullptr) : nullptr, stamp.place);
+        }
+    }
+
+    // The picture of the stamp shows it.
+    static bool is_of_stamp(const PlacedWord &word, const PlacedPage &page)
+    {
+        return std::any_of(page.stamps.begin(), page.stamps.end(),
+                           [&](const PlacedStamp &stamp) { return stamp.zone == word.zone; });
     }
 
     int color_on_panel(const PlacedWord &word) const

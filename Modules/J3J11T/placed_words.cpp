@@ -7,6 +7,7 @@
 #include "lines.h"
 #include "looks.h"
 #include "medians.h"
+#include "stamps_over_print.h"
 
 namespace {
 
@@ -81,7 +82,11 @@ void PlacedPages::add_ground(const std::string &tag, const std::vector<int> &fie
         page.rules.push_back(place);
     else if (tag == ATM_DRAWING)
         page.pictures.push_back(place);
-    else if (fields.size() > 4)
+    else if (tag == ATM_STAMP) {
+        const auto zone = std::find_if(zones_.begin(), zones_.end(),
+                                       [&](const RECT &rect) { return is_place_of_stamp(rect, place); });
+        page.stamps.push_back({place, zone == zones_.end() ? 0 : int(zone - zones_.begin()) + 1});
+    } else if (fields.size() > 4)
         page.panels.push_back(panel_of(place, fields));
 }
 
@@ -92,6 +97,7 @@ void PlacedPages::add_zone(PlacedPage &page)
     look_ = PlacedWord();
     look_.zone = number;
     look_.line = line;
+    zones_.push_back(pixels(page, zone.rect));
     if (zone.kind == AtmZone::Picture)
         page.pictures.push_back(pixels(page, zone.rect));
 }
@@ -111,7 +117,7 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         openColors_.push_back(fields.empty() ? 0 : fields[0]);
     else if (tag == "ECL" && !openColors_.empty())
         openColors_.pop_back();
-    else if (tag == ATM_PAGE_RULE || tag == ATM_SHADE || tag == ATM_DRAWING)
+    else if (tag == ATM_PAGE_RULE || tag == ATM_SHADE || tag == ATM_DRAWING || tag == ATM_STAMP)
         add_ground(tag, fields, page);
     else if (tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
@@ -129,6 +135,7 @@ bool PlacedPages::read(PlacedPage &page)
         throw AtmError{ZOV_TXT_RESULT_FILE};
     page.header = reader_.GetPage();
     look_ = PlacedWord();
+    zones_.clear();
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
         if (tag.empty())
             throw AtmError{ZOV_TXT_RESULT_FILE};

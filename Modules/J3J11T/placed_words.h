@@ -22,12 +22,18 @@ struct PlacedWord {
     uint16_t first = 0, last = 0; // internal codes of its ends; the hyphen that divides it is none
 };
 
+struct PlacedStamp {
+    RECT place; // pixels
+    int zone;   // of its words; 0 none
+};
+
 struct PlacedPage {
     AtmPage header;
     std::vector<PlacedWord> words;
     std::vector<RECT> pictures; // pixels
     std::vector<RECT> rules;    // ruling lines
     std::vector<Panel> panels;  // behind text
+    std::vector<PlacedStamp> stamps;
 };
 
 class PlacedPages {
@@ -46,7 +52,8 @@ private:
     void text_record(const std::string &tag, PlacedPage &page);
 
     AtmReader reader_;
-    PlacedWord look_; // of the letters that come next
+    std::vector<RECT> zones_; // of the page, pixels
+    PlacedWord look_;         // of the letters that come next
     std::vector<LETTER> word_;
     std::vector<int> wordColors_, openColors_;
 };
