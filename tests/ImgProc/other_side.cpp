@@ -62,3 +62,15 @@ TEST_CASE("print of the sheet's other side is left out, and pale print of this s
     const LockedPixels cut(GetBinImg(onItsSide.get(), BIN_ENHANCED));
     CHECK(black_pixels(cut, {0, 0, HEIGHT, WIDTH}) == 0);
 }
+
+TEST_CASE("where both sides are pale, none of the page's own print vanishes")
+{
+    const PixPtr text = set_text(WIDTH, FOOT), none(pixCreate(WIDTH, HEIGHT, 1));
+    const PixPtr alone(pixCopy(nullptr, text.get())), both(pixFlipLR(nullptr, text.get()));
+    const RECT upper = {0, 0, WIDTH, FOOT / 2};
+    pixRasterop(alone.get(), 0, upper.bottom, WIDTH, FOOT - upper.bottom, PIX_CLR, nullptr, 0, 0);
+    pixRasterop(both.get(), 0, 0, WIDTH, upper.bottom, PIX_SRC, text.get(), 0, 0);
+    const auto expected = page_of(alone.get(), none.get(), 1), page = page_of(both.get(), none.get(), 1);
+    const LockedPixels whole(GetBinImg(expected.get(), BIN_ENHANCED)), cut(GetBinImg(page.get(), BIN_ENHANCED));
+    CHECK(10 * black_pixels(cut, upper) > 9 * black_pixels(whole, upper));
+}

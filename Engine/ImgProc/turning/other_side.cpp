@@ -153,12 +153,16 @@ PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std:
     if (side == Side::Unknown && side_by_reading(looks, lines, all) != Side::Other)
         return {};
     PrintOfSides found;
+    size_t ownLetters = 0;
     const float mirrored = looks.front().own < -CLEAR ? -CLEAR : 0; // where print is soft, no line is clear
     for (const Look &look : looks)
         if (is_other(look, mirrored, lines))
             for (int i = look.line->first; i >= 0; i = text.glyphs()[size_t(i)].next)
                 found.otherLetters.push_back(letters[size_t(text.glyphs()[size_t(i)].id)].box());
-        else if (look.own > CLEAR)
+        else if (look.own > CLEAR) {
             found.ownLines.push_back(lines.place(*look.line));
-    return found;
+            ownLetters += size_t(text.glyphs()[size_t(look.line->first)].length);
+        }
+    // The page's own print is pale, too: most of its lines are neither surely, and would vanish.
+    return 2 * ownLetters > found.otherLetters.size() ? PrintOfSides{} : found;
 }
