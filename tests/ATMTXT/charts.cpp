@@ -243,6 +243,28 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{420, 400, 1704, 1020}},
          {{400, 380, 1724, 1040}}},
+        {"scattered dots of one size, some of which were read as letters",
+         [](Sheet &s) {
+             for (int i = 0; i < 30; ++i) {
+                 const int x = 700 + 30 * i, y = 400 + i * 137 % 500;
+                 s.fill({x, y, x + 14, y + 14}, 20);
+                 if (i % 3 == 0) {
+                     s.words(x, y, "e");
+                     s.text.letters.back().width = s.text.letters.back().height = 14;
+                 }
+             }
+         },
+         {{700, 400, 1584, 885}},
+         {{670, 370, 1614, 930}}},
+        {"the same dots in rows, as in a table",
+         [](Sheet &s) {
+             for (int i = 0; i < 30; ++i) {
+                 const int x = 700 + 150 * (i % 6), y = 400 + 100 * (i / 6);
+                 s.fill({x, y, x + 14, y + 14}, 20);
+             }
+         },
+         {},
+         {}},
         {"a table with a picture in a cell",
          [](Sheet &s) {
              table(s);

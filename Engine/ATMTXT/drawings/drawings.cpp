@@ -13,6 +13,7 @@
 #include "ATMTXT/drawings/labels.h"
 #include "ATMTXT/drawings/names.h"
 #include "ATMTXT/drawings/networks.h"
+#include "ATMTXT/drawings/scattered_marks.h"
 #include "ATMTXT/drawings/table_ink.h"
 #include "ATMTXT/drawings/tones.h"
 #include "imgapi.h"
@@ -172,6 +173,7 @@ public:
         : page_(page), cells_(image, bits), pictures_(image, page.resolution), names_(page), bounds_(image.Bounds()),
           inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
     {
+        scattered_ = find_scattered_marks(cells_, bits, page, inch_);
         for (const RECT &rule : page.rules)
             cells_.mark(Widened(rule, aroundLetters_), Ink::RULE);
         for (int i = 0; i < page.letterCount; ++i) {
@@ -189,6 +191,8 @@ public:
         constexpr int NEAR_SHARE = 8; // of an inch
         std::vector<Stroke> drawn = take_pictures();
         const std::vector<RECT> inCells = take_tables(drawn);
+        for (const RECT &marks : scattered_)
+            drawn.push_back({marks, inch_, 0});
         const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
         drawn.insert(drawn.end(), strokes.begin(), strokes.end());
         const auto take = [&](const Drawing &drawing) {
@@ -314,7 +318,7 @@ private:
     Cells cells_;
     const DrawnPictures pictures_;
     const Names names_;
-    std::vector<RECT> photographs_, networks_, drawings_;
+    std::vector<RECT> photographs_, scattered_, networks_, drawings_;
     const RECT bounds_;
     const int inch_; // cells
     const int aroundLetters_;

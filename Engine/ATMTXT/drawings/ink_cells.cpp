@@ -7,7 +7,7 @@ namespace atm {
 
 namespace {
 
-constexpr int CELL = 8; // pixels of the black-and-white page
+constexpr int CELL = Cells::SIZE;
 
 // Takes the cells that hang together out of the page.
 Stroke take_stroke(Cells &cells, int x, int y)

@@ -13,6 +13,8 @@ enum class Ink : uint8_t { NONE, RULE, FREE, SOLID };
 
 class Cells {
 public:
+    static constexpr int SIZE = 8; // pixels of the black-and-white page
+
     // `bits` is the page in black and white, which may be larger than the page.
     Cells(CImage &page, CImage &bits);
 
