@@ -30,7 +30,7 @@ void FindColumns(Context &c)
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindSideColumns(c);
-    FindLists(c);
+    FindLists(c, single);
     for (const RECT &gutter : c.words.gutters())
         for (const RECT &part : WithoutTablesAcross(c, gutter))
             AddAlley(c.alleys, {part, c.words.height()});

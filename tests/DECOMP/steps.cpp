@@ -577,21 +577,26 @@ TEST_CASE("lists side by side are known by what repeats: names, in capitals too,
         const char *what;
         std::vector<const char *> names[2];
         const char *number;
-        size_t count; // of lists
+        size_t count;   // of lists
+        int pitch = 22; // of the letters
     };
     const std::vector<const char *> names = {"Xxxx Xxx", "Xx Xxxxxx", "Xxxxxx Xx", "Xxx Xxxx"},
                                     sameSpaces = {"Xxxxx  Xx", "Xxxxx  Xxxx", "Xxxxx  Xxx", "Xxxxx  Xxxxxx"},
                                     capitals = {"XXXX XXX", "XX XXXXXX", "XXXXXXXX XX", "XXX XXXXXXX XX"},
+                                    alike = {"XXXXXXX X", "XXXX X", "XXXXXXX X", "XXXXXX XX XX"},
+                                    typed = {"XXXX X     000", "XXXXXXX XX 000", "XXXXXX X   000", "XXX XX     000"},
                                     figures = {"000", "000", "000", "000"};
     for (const Lists &k : {Lists{"names", {names, names}, "000", 2},
                            Lists{"spaces below each other in one list", {sameSpaces, names}, "000", 2},
                            Lists{"capitals", {capitals, capitals}, "000", 2},
+                           Lists{"capitals, half of them equally long", {alike, alike}, "000", 2},
+                           Lists{"typed, with a single space between names and numbers", {typed, typed}, "", 2, 26},
                            Lists{"a table of figures behind names", {names, figures}, "000", 0},
                            Lists{"names alone", {names, names}, "Xxx", 0}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         const auto write = [&](int x, int y, const char *text) {
-            for (; *text; ++text, x += 22)
+            for (; *text; ++text, x += k.pitch)
                 if (*text != ' ')
                     page.frame({x, y + (*text == 'x' ? 8 : 0), x + 18, y + 30}, 4);
         };
@@ -603,7 +608,7 @@ TEST_CASE("lists side by side are known by what repeats: names, in capitals too,
         PageContext c(page);
         c.words = WordsOfPage(c);
         c.gaps = PageGaps(c);
-        FindLists(c);
+        FindLists(c, SingleWordsOfPage(c));
         CHECK(c.readAcross.size() == k.count);
         CHECK(c.alleys.size() == k.count / 2);
     }

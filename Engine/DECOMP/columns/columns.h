@@ -51,7 +51,7 @@ std::vector<Alley> AlleysBetweenBoxes(const Context &, std::vector<RECT> boxes);
 
 // ---- lists_side_by_side.cpp ----
 // Lists of the same columns, as names, streets and telephone numbers: each is read across, and an alley parts it from the next.
-void FindLists(Context &);
+void FindLists(Context &, const PageWords &singleWords);
 
 // ---- alleys_at_folds.cpp ----
 std::vector<Alley> AlleysAtFolds(const Context &); // of a leaflet

@@ -14,7 +14,7 @@ constexpr size_t FEWEST_IN_LIST = 2; // columns
 
 class Lists {
 public:
-    explicit Lists(const Context &c) : c_(c), rows_(c.words.rows()), height_(c.words.height()) {}
+    Lists(const Context &c, const PageRows &rows) : c_(c), rows_(rows), height_(c.words.height()) {}
 
     std::vector<std::vector<RECT>> side_by_side() const
     {
@@ -43,6 +43,8 @@ private:
     std::vector<RECT> lists_in(size_t first, size_t end) const
     {
         const std::vector<Span> gaps = gaps_between(first, end);
+        if (is_title(first, gaps))
+            ++first;
         std::vector<Span> usual; // lines of the columns between them
         for (const Words &column : rows_.columns(first, end, gaps))
             usual.push_back(usual_line(column));
@@ -51,6 +53,17 @@ private:
                 if (std::vector<RECT> lists = folded(first, end, gaps, usual, starts); !lists.empty())
                     return lists;
         return parted_by_widest(first, end, gaps);
+    }
+
+    // Lies across the white between columns, and farther from the next line than that from the one below it.
+    bool is_title(size_t row, const std::vector<Span> &gaps) const
+    {
+        const auto lies_across = [&](const Span &field) {
+            return std::any_of(gaps.begin(), gaps.end(),
+                               [&](const Span &gap) { return field.left < gap.right && field.right > gap.left; });
+        };
+        return rows_.white_above(row + 1) > rows_.white_above(row + 2) + height_ / 2 &&
+               std::any_of(rows_[row].fields.begin(), rows_[row].fields.end(), lies_across);
     }
 
     // Names and figures, wider white, and names and figures once more, whatever columns each list has.
@@ -215,9 +228,12 @@ private:
 
 } // namespace
 
-void FindLists(Context &c)
+void FindLists(Context &c, const PageWords &singleWords)
 {
-    for (const std::vector<RECT> &lists : Lists(c).side_by_side())
+    // A typed list may have a single space between its columns.
+    const PageRows rows =
+        c.words.typed() ? PageRows(singleWords.in(singleWords.area()), c.words.height() / 2) : c.words.rows();
+    for (const std::vector<RECT> &lists : Lists(c, rows).side_by_side())
         for (size_t i = 0; i < lists.size(); ++i) {
             c.readAcross.push_back(lists[i]);
             if (i) {

@@ -328,8 +328,9 @@ bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, 
 
 bool AreWords(const Context &c, const Column &column)
 {
-    constexpr int MOST = 15;  // low letters of a hundred in figures; words have thirty and more
-    constexpr int NUMBER = 4; // heights of a letter
+    constexpr int MOST = 15;     // low letters of a hundred in figures; words have thirty and more
+    constexpr int NUMBER = 4;    // heights of a letter
+    constexpr int TOGETHER = 60; // lines of a hundred that end below each other in figures
     const LetterCount count = CountLetters(c, column);
     const bool numbersBelowHeading = 2 * count.numbers > column.count();
     if (100 * count.low > MOST * count.letters && !numbersBelowHeading)
@@ -339,7 +340,8 @@ bool AreWords(const Context &c, const Column &column)
         ends.push_back(line.right);
     const int near = c.words.height() / 2, usual = median(ends);
     return column.mean_width() > NUMBER * c.words.height() && BeginTogether(column.lines, near) &&
-           2 * std::count_if(ends.begin(), ends.end(), [&](int x) { return Near(x, usual, near); }) < std::ssize(ends);
+           100 * std::count_if(ends.begin(), ends.end(), [&](int x) { return Near(x, usual, near); }) <
+               TOGETHER * std::ssize(ends);
 }
 
 bool AreRowsBelowHeading(const Context &c, const Column &left, const Column &right)
