@@ -250,21 +250,24 @@ void join_typewritten(std::vector<PlacedLetter> &line)
     constexpr std::u32string_view BEFORE_SPACES = U",:;";
     constexpr size_t ENOUGH = 6, ENOUGH_FOR_SPACES = 10;
     constexpr float SAME = 0.12f, ASIDE = 0.17f, BEFORE_BRACKET = 1.06f; // of the step from letter to letter
+    constexpr float SAME_IN_CALL = 0.16f;                                // "zoo()" has two brackets aside
     const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
     for (size_t i = 1; i < line.size(); ++i) {
         if (!line[i].character.startsWord || !(is_sign(line[i - 1]) || is_sign(line[i])))
             continue;
         const std::vector<float> steps = steps_around(line, i, 0);
         const float pitch = median(steps);
-        const auto are_even = [=](const std::vector<float> &all, float farthest) {
+        const auto are_even = [=](const std::vector<float> &all, float farthest, float same) {
             return all.front() <= farthest * pitch &&
-                   std::ranges::all_of(all, [=](float s) { return std::abs(s - pitch) <= SAME * pitch; });
+                   std::ranges::all_of(all, [=](float s) { return std::abs(s - pitch) <= same * pitch; });
         };
         const bool mayEnd = BEFORE_SPACES.find(line[i - 1].character.code) != BEFORE_SPACES.npos;
         if (steps.size() < (mayEnd ? ENOUGH_FOR_SPACES : ENOUGH))
             continue;
-        if (are_even(steps, 1 + SAME) ||
-            (!is_digit(line[i - 1].character.code) && are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET)))
+        const bool isCall = line[i].character.code == U'(' && i + 1 < line.size() && line[i + 1].character.code == U')';
+        if (are_even(steps, 1 + SAME, SAME) ||
+            (!is_digit(line[i - 1].character.code) &&
+             are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET, isCall ? SAME_IN_CALL : SAME)))
             line[i].character.startsWord = false;
     }
 }

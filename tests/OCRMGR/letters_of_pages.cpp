@@ -1128,6 +1128,7 @@ TEST_CASE("numbers and points come out as they are printed")
         {"last_ones.png", "Experience1 Award1 Description1"},
         {"faded_fours.png", "$1,040.00 $124.22 $984.00"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
+        {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
     };
     for (const auto &[file, text] : cases) {
