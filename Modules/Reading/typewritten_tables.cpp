@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 #include "chr.h"
 #include "medians.h"
@@ -46,6 +47,16 @@ bool stand_evenly(const ReadLine &line, size_t i, float pitch)
     return true;
 }
 
+// Capitals of other print may stand as evenly: "GUARANTEE COUPON" is two words, and a ball behind a number none of it.
+bool may_be_number(const ReadLetter &last, const ReadLetter &next)
+{
+    const auto is_part = [](const ReadLetter &letter) {
+        return ChrIsDigit(letter.code) ||
+               std::u16string_view(u".,:-/").find(I2U(letter.code)) != std::u16string_view::npos;
+    };
+    return is_part(last) && is_part(next);
+}
+
 } // namespace
 
 void join_typewritten_cells(std::vector<ReadZone> &zones)
@@ -54,7 +65,7 @@ void join_typewritten_cells(std::vector<ReadZone> &zones)
         if (const float pitch = pitch_of(zone); pitch > 0)
             for (ReadLine &line : zone.lines)
                 for (size_t i = 1; i < line.size(); ++i)
-                    if (line[i].startsWord && stand_evenly(line, i, pitch))
+                    if (line[i].startsWord && may_be_number(line[i - 1], line[i]) && stand_evenly(line, i, pitch))
                         line[i].startsWord = false;
 }
 
