@@ -85,7 +85,10 @@ void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones)
         return;
     const auto part = [=](const Mark &mark) { return (mark.tail - none) / whole; };
     const auto cut = std::ranges::count_if(commas, [=](const Mark &mark) { return part(mark) < SHORT; });
-    correct(stops, u',', [=](const Mark &mark) { return part(mark) > COMMA; });
+    correct(stops, u',', [=](const Mark &mark) {
+        const Box &box = mark.letter->box; // raised figures beside it hide where the line is
+        return part(mark) > COMMA && box.height() > box.width();
+    });
     if (size_t(cut) <= std::max<size_t>(1, commas.size() / MANY))
         correct(commas, u'.', [=](const Mark &mark) { return part(mark) < STOP; });
 }
