@@ -135,10 +135,12 @@ private:
 
     bool is_behind_unit(size_t i) const { return unit_before(i) > 0; }
 
-    // "5 m" and "5 kg/m", but not "it".
+    // "5 m" and "5 kg/m", but neither "it" nor "qu'on".
     bool is_behind_measure(size_t i) const
     {
         const size_t letters = unit_before(i);
+        if (i + 1 < line_.size() && !line_[i + 1].character.startsWord && is_small(line_[i + 1].character.code))
+            return false;
         return letters > 0 && letters < i &&
                (is_figure(line_[i - letters - 1]) || is_any_of(line_[i - letters - 1], U"/"));
     }
