@@ -3,6 +3,7 @@
 // The module only remembers whether it was started; all work is done on a page made for the call, so pages may be
 // sorted and written at the same time.
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <ctime>
@@ -20,6 +21,7 @@
 #include "even_tints.h"
 #include "img.h"
 #include "imgproc.h"
+#include "rects.h"
 #include "stamps_over_print.h"
 
 namespace {
@@ -83,13 +85,19 @@ std::vector<RECT> ruling_lines_of(CImage &image)
     return rules;
 }
 
-std::vector<RECT> stamps_of(CImage &image)
+// Lines of a map may look like a stamp over its names, but its picture shows them.
+std::vector<RECT> stamps_of(CImage &image, const std::vector<RECT> &drawings)
 {
     std::vector<RECT> places;
     const CImage *const bits = image.GetBin();
     if (const auto stamps = bits && bits->GetBinmode() & BINMODE_EVEN_TINTS ? stamps_over_print(&image) : nullptr)
-        for (const StampOverPrint &stamp : *stamps)
-            places.push_back(stamp.place);
+        for (const StampOverPrint &stamp : *stamps) {
+            const auto shows = [&](const RECT &drawing) {
+                return 10 * Area(Intersect(stamp.place, drawing)) > 9 * Area(stamp.place);
+            };
+            if (std::ranges::none_of(drawings, shows))
+                places.push_back(stamp.place);
+        }
     return places;
 }
 
@@ -160,7 +168,7 @@ ZOVERR convert(CImage &image, const char *file)
     }
     page.rules = ruling_lines_of(image);
     page.drawings = atm::find_drawings(image, page);
-    page.stamps = stamps_of(image);
+    page.stamps = stamps_of(image, page.drawings);
     return atm::append_to_file(file, atm::page_records(page, header_of(image)));
 }
 

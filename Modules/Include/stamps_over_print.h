@@ -2,6 +2,8 @@
 // and their words are read by themselves.
 #pragma once
 
+#include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <vector>
 
@@ -19,6 +21,14 @@ struct StampOverPrint {
 inline bool is_place_of_stamp(const RECT &place, const RECT &stamp)
 {
     return 10 * Area(Intersect(place, stamp)) > 9 * Area(Hull(place, stamp));
+}
+
+// The zone with its words has its very place, but for what twips round away. Text of the page may lie nearly there.
+inline bool is_zone_of_stamp(const RECT &zone, const RECT &stamp)
+{
+    constexpr int ROUNDED = 2; // pixels
+    return std::max({std::abs(zone.left - stamp.left), std::abs(zone.top - stamp.top),
+                     std::abs(zone.right - stamp.right), std::abs(zone.bottom - stamp.bottom)}) <= ROUNDED;
 }
 
 // Null where a page has none.

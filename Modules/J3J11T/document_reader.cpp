@@ -422,13 +422,20 @@ void DocumentReader::put_text_on_pictures()
     }
 }
 
-// Behind the text that they were put on. Where there are no pictures, a block in the same place holds their words.
+// Where there are no pictures, a block in the same place holds their words. It may be empty, but is no picture of the page.
+void DocumentReader::drop_words_of_stamps()
+{
+    if (stamps_.empty() || !pictures_ || !pictures_->wanted() || !pictures_->can_cut(header_))
+        stamps_.clear();
+    std::erase_if(*page_, [&](const TextBlock &block) {
+        return std::ranges::any_of(stamps_, [&](const RECT &stamp) { return is_zone_of_stamp(block.rect, stamp); });
+    });
+}
+
+// Behind the text that they were put on.
 void DocumentReader::add_stamps()
 {
     for (const RECT &stamp : std::exchange(stamps_, {})) {
-        if (!pictures_ || !pictures_->wanted() || !pictures_->can_cut(header_))
-            continue;
-        std::erase_if(*page_, [&](const TextBlock &block) { return is_place_of_stamp(block.rect, stamp); });
         TextBlock &block = page_->emplace_back();
         block.rect = stamp;
         block.behind = true;
@@ -475,6 +482,7 @@ bool DocumentReader::read_page(Document &document)
         if (!block.rows.empty() && block.rows.back().cells.empty())
             block.rows.pop_back();
     }
+    drop_words_of_stamps();
     keep_pale_pictures();
     keep_drawings(page);
     add_drawings();

@@ -83,8 +83,8 @@ void PlacedPages::add_ground(const std::string &tag, const std::vector<int> &fie
     else if (tag == ATM_DRAWING)
         page.pictures.push_back(place);
     else if (tag == ATM_STAMP) {
-        const auto zone = std::find_if(zones_.begin(), zones_.end(),
-                                       [&](const RECT &rect) { return is_place_of_stamp(rect, place); });
+        const auto zone =
+            std::find_if(zones_.begin(), zones_.end(), [&](const RECT &rect) { return is_zone_of_stamp(rect, place); });
         page.stamps.push_back({place, zone == zones_.end() ? 0 : int(zone - zones_.begin()) + 1});
     } else if (fields.size() > 4)
         page.panels.push_back(panel_of(place, fields));

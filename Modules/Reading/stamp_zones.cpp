@@ -42,7 +42,7 @@ std::vector<StampZone> stamp_zones_of(CImage &image)
     const auto stamps = stamps_over_print(&image);
     for (const StampOverPrint &stamp : stamps ? *stamps : std::vector<StampOverPrint>())
         for (int i = 0; i < image.ZoneCount(); ++i)
-            if (!is_passed_over(image.Zone(i)) && is_place_of_stamp(image.Zone(i).rect, stamp.place))
+            if (!is_passed_over(image.Zone(i)) && is_zone_of_stamp(image.Zone(i).rect, stamp.place))
                 if (std::shared_ptr<CImage> words = words_of_stamp(stamp, &image))
                     zones.push_back({i, stamp.place, std::move(words)});
     return zones;
