@@ -108,10 +108,6 @@ std::vector<Alley> AlleysBetweenTerms(const Context &, std::vector<RECT> lists);
 std::vector<RECT> TablesOfFigures(const Context &, const PageWords &singleWords);
 void KeepFigureTables(Context &); // no alley runs through one of Context::figures
 
-// ---- statements.cpp ----
-std::vector<Statement> FindStatements(const Context &, const PageWords &singleWords);
-const Statement *StatementIn(const Context &, const RECT &block); // that is all of it; null for none
-
 // ---- priced_lists.cpp ----
 std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); // with notes below their items
 
