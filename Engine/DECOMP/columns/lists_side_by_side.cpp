@@ -230,10 +230,10 @@ private:
 
 void FindLists(Context &c, const PageWords &singleWords)
 {
-    // A typed list may have a single space between its columns.
-    const PageRows rows =
-        c.words.typed() ? PageRows(singleWords.in(singleWords.area()), c.words.height() / 2) : c.words.rows();
-    for (const std::vector<RECT> &lists : Lists(c, rows).side_by_side())
+    std::vector<std::vector<RECT>> found = Lists(c, c.words.rows()).side_by_side();
+    if (found.empty() && c.words.typed()) // single spaces may part its columns
+        found = Lists(c, PageRows(singleWords.in(singleWords.area()), c.words.height() / 2)).side_by_side();
+    for (const std::vector<RECT> &lists : found)
         for (size_t i = 0; i < lists.size(); ++i) {
             c.readAcross.push_back(lists[i]);
             if (i) {
