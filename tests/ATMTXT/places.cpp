@@ -497,6 +497,16 @@ TEST_CASE("a stamp stands behind the text that it was put on, and its words are 
     CHECK(stamp->behind);
     CHECK(!stamp->picture().file.empty());
     CHECK(document_of(page, header).pages[0].blocks.size() == 2); // without pictures the words stay
+
+    Typesetter map; // nothing was read from the stamp, and its lines cross a name
+    map.line(0, place.left + 50, 900, "Banbury");
+    for (LETTER &letter : map.letters)
+        letter.doubt = LETTER_DOUBT_WORD;
+    atm::Page named = map.page({zone({place.left + 50, 900, place.left + 200, 930}, 0), zone(place, 1)});
+    named.stamps = {place};
+    const std::vector<TextBlock> around = document_of(named, header, &pictures).pages[0].blocks;
+    CHECK(std::ranges::count_if(around, [](const TextBlock &block) { return bool(block.picture); }) == 1);
+    CHECK(std::ranges::count_if(around, [](const TextBlock &block) { return !block.paragraphs.empty(); }) == 1);
     std::filesystem::remove(scan);
 }
 
