@@ -104,11 +104,7 @@ std::vector<std::vector<PlacedLetter>> take_out_cell_signs(Ink &ink, bool isRule
         for (const uint32_t sign : row)
             taken[sign] = true;
     }
-    std::vector<Blob> others;
-    for (size_t i = 0; i < ink.blobs.size(); ++i)
-        if (!taken[i])
-            others.push_back(ink.blobs[i]);
-    ink.blobs = std::move(others);
+    drop_blobs(ink, taken);
     return signs;
 }
 

@@ -178,11 +178,7 @@ void take_out_dashed_sides(Ink &ink)
             float(side.last.bottom - ink.blobs[side.dashes.front()].box.top) >= LEAST_HEIGHT * typical)
             for (const uint32_t dash : side.dashes)
                 isDash[dash] = true;
-    std::vector<Blob> others;
-    for (size_t i = 0; i < ink.blobs.size(); ++i)
-        if (!isDash[i])
-            others.push_back(ink.blobs[i]);
-    ink.blobs = std::move(others);
+    drop_blobs(ink, isDash);
 }
 
 std::vector<Box> take_out_frames(Ink &ink)

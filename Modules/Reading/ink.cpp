@@ -166,6 +166,15 @@ void add_blobs(Ink &ink, std::vector<Run> runs)
     ink.runs.insert(ink.runs.end(), added.runs.begin(), added.runs.end());
 }
 
+void drop_blobs(Ink &ink, const std::vector<bool> &gone)
+{
+    std::vector<Blob> others;
+    for (size_t i = 0; i < ink.blobs.size(); ++i)
+        if (!gone[i])
+            others.push_back(ink.blobs[i]);
+    ink.blobs = std::move(others);
+}
+
 int median_height(const Ink &ink, std::span<const uint32_t> blobs)
 {
     std::vector<int> heights;

@@ -70,6 +70,9 @@ Ink find_ink(const Bitmap &page, const Box &area);
 // Joins runs into blobs of their own.
 void add_blobs(Ink &ink, std::vector<Run> runs);
 
+// `gone`: whether each of them goes.
+void drop_blobs(Ink &ink, const std::vector<bool> &gone);
+
 // Takes thin horizontal rules of at least `length` pixels out of the ink, underlines that touch their letters
 // included, and answers where they were.
 std::vector<Box> remove_rules(Ink &ink, int length, int thickness);

@@ -297,11 +297,7 @@ std::vector<TickBox> take_out_tick_boxes(Ink &ink)
                 gone[i] = true;
         }
     }
-    std::vector<Blob> rest;
-    for (size_t i = 0; i < ink.blobs.size(); ++i)
-        if (!gone[i])
-            rest.push_back(ink.blobs[i]);
-    ink.blobs = std::move(rest);
+    drop_blobs(ink, gone);
     return boxes;
 }
 
