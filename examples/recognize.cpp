@@ -4,6 +4,7 @@
 // it into a result file, and at the end make the document of that file.
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -401,7 +402,10 @@ private:
         const std::string result = work_.result(next_);
         std::ifstream from(result, std::ios::binary);
         std::ofstream all(work_.result(), std::ios::binary | std::ios::app);
-        if (from && !(all << from.rdbuf() && all.flush())) {
+        std::array<char, 1 << 16> part; // a stream that is given a whole file does not tell that the disk was full half way
+        while (all && (from.read(part.data(), part.size()) || from.gcount() > 0))
+            all.write(part.data(), from.gcount());
+        if (!all.flush()) {
             std::fprintf(stderr, "%s: %s\n", work_.result().c_str(), std::strerror(errno));
             return false;
         }

@@ -345,6 +345,7 @@ ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level); /* 0 marks nothing, 4 the most
 ZOVAPI ZOVERR ZovGetSuspectLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetSuspect(uint8_t mark);
 ZOVAPI ZOVERR ZovGetSuspect(uint8_t *mark);
+/* A file that cannot be read is passed over by the pages; ZovOpenMaintenanceUD tells why. */
 ZOVAPI ZOVERR ZovSetUserDictionary(const char *file, const char *section);
 ZOVAPI ZOVERR ZovGetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize);
 ZOVAPI ZOVERR ZovSetVerticalDictionary(const char *file);

@@ -1,6 +1,6 @@
 #!/bin/sh
 # long_document.sh RECOGNIZE: a document that several processes read is the one that a single process makes, and so are its
-# messages; when one of them is killed, another reads its pages.
+# messages; when one of them is killed, another reads its pages. A disk that fills up between two pages is named.
 set -eu
 recognize=$1
 folder=$(mktemp -d)
@@ -35,3 +35,8 @@ grep -c "Here begins page" alone.txt
 cmp alone.txt together.txt
 cmp alone.messages together.messages
 cmp alone.txt killed.txt
+
+trap '' XFSZ
+ulimit -f 30 # blocks of 512 bytes: enough for each page, not for all
+! "$recognize" document.tif full.txt 2>full.messages
+grep "result: File too large" full.messages
