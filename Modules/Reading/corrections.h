@@ -20,9 +20,9 @@ struct LineRead {
     const Ink &ink;
     const std::vector<uint32_t> &blobs; // those of the line
     const Bitmap &page;
-    bool hasShades;                                                     // of the page; else it is black and white
-    const std::string &allowed;                                         // characters; all when empty
-    std::function<std::vector<PlacedLetter>(const Box &)> read_figures; // in a place of the line, by themselves
+    bool hasShades;             // of the page; else it is black and white
+    const std::string &allowed; // characters; all when empty
+    ReadFigures read_figures;
 };
 
 void correct_line(LineRead &line);

@@ -46,7 +46,7 @@ std::optional<PlacedLetter> take_end(PlacedLetter &letter, int column)
 
 class Exponents {
 public:
-    Exponents(std::vector<PlacedLetter> &line, const std::function<std::vector<PlacedLetter>(const Box &)> &read)
+    Exponents(std::vector<PlacedLetter> &line, const ReadFigures &read)
         : line_(line), tall_(tall_height(line)), read_(read)
     {
     }
@@ -66,6 +66,9 @@ public:
 
     void mark_all()
     {
+        for (size_t i = 3; i < line_.size(); ++i)
+            if (is_multiplied_ten(i))
+                read_power(i);
         for (size_t i = 1; i < line_.size(); ++i)
             if (may_hold_minus(i) && is_high(line_[i].box, i))
                 find_minus(i);
@@ -91,6 +94,24 @@ private:
         return height > LOWEST && height < HIGHEST;
     }
     float lift(size_t i) const { return lift_of(line_, i, tall_, U"34579"); }
+
+    // "\u00D7 10" before a place.
+    bool is_multiplied_ten(size_t i) const
+    {
+        return is_any_of(line_[i - 3], U"\u00D7xX*") && is_any_of(line_[i - 2], U"1Il") &&
+               is_any_of(line_[i - 1], U"0oO") && !line_[i - 1].character.startsWord;
+    }
+
+    // What is raised there is a figure, whatever sign it was taken for.
+    void read_power(size_t i)
+    {
+        for (;
+             i < line_.size() && !line_[i].character.startsWord && has_height(line_[i].box) && is_high(line_[i].box, i);
+             ++i)
+            if (!is_figure(line_[i]))
+                if (const std::vector<PlacedLetter> alone = read_(line_[i].box); alone.size() == 1)
+                    line_[i].character.code = alone.front().character.code;
+    }
 
     // Above the middle of the letters around it.
     bool is_high(const Box &box, size_t i) const
@@ -292,13 +313,13 @@ private:
 
     std::vector<PlacedLetter> &line_;
     const float tall_;
-    const std::function<std::vector<PlacedLetter>(const Box &)> &read_;
+    const ReadFigures &read_;
 };
 
 } // namespace
 
 void read_exponents(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const std::function<std::vector<PlacedLetter>(const Box &)> &read)
+                    const ReadFigures &read)
 {
     if (tall_height(line) <= 0)
         return;

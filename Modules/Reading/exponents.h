@@ -12,6 +12,6 @@ namespace reading {
 
 // read() is given a place, and reads figures only.
 void read_exponents(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const std::function<std::vector<PlacedLetter>(const Box &)> &read);
+                    const ReadFigures &read);
 
 } // namespace reading

@@ -3,6 +3,9 @@
 #include "fractions.h"
 
 #include <algorithm>
+#include <array>
+#include <numeric>
+#include <optional>
 #include <string_view>
 
 #include "ink_rows.h"
@@ -56,9 +59,11 @@ uint32_t figure_beside(const Ink &ink, const std::vector<uint32_t> &blobs, uint3
     return found == blobs.end() ? stroke : *found;
 }
 
+// Nobody prints 2/4.
 bool is_common(char32_t above, char32_t below)
 {
-    return above < below && std::u32string_view(U"23458").find(below) != std::u32string_view::npos;
+    return above >= U'1' && above < below && std::u32string_view(U"23458").find(below) != std::u32string_view::npos &&
+           std::gcd(above - U'0', below - U'0') == 1;
 }
 
 // What stands for the whole, or its parts where no character does.
@@ -82,13 +87,11 @@ std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, P
 
 bool is_figure(char32_t code) { return code >= U'0' && code <= U'9'; }
 
+using Letter = std::vector<PlacedLetter>::iterator;
+
 // In the place of the letters that were seen there.
-void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line)
+void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, Letter first, Letter last)
 {
-    const int left = fraction.front().box.left, right = std::max(fraction.front().box.right, fraction.back().box.right);
-    const auto middle = [](const PlacedLetter &letter) { return (letter.box.left + letter.box.right) / 2; };
-    const auto first = std::find_if(line.begin(), line.end(), [&](const PlacedLetter &l) { return middle(l) >= left; });
-    const auto last = std::find_if(first, line.end(), [&](const PlacedLetter &l) { return middle(l) >= right; });
     const bool isBehindFigure = first != line.begin() && is_figure(std::prev(first)->character.code);
     const bool startsWord = first == line.begin() || (first != last && first->character.startsWord) ||
                             (isBehindFigure && fraction.size() > 1); // "1 1/3", not "11/3"
@@ -98,10 +101,139 @@ void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line)
     line.insert(line.erase(first, last), fraction.begin(), fraction.end());
 }
 
+// The letters of "5\u215C" may have come out as one.
+std::vector<PlacedLetter> left_over(Letter first, Letter last, int left, const ReadFigures &read)
+{
+    Box rest;
+    for (Letter letter = first; letter != last; ++letter)
+        for (const Run &run : letter->ink)
+            if (run.right <= left)
+                rest.add({run.left, run.y, run.right, run.y + 1});
+    return rest.empty() ? std::vector<PlacedLetter>() : read(rest);
+}
+
+void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, const ReadFigures &read)
+{
+    const int left = fraction.front().box.left, right = std::max(fraction.front().box.right, fraction.back().box.right);
+    const auto middle = [](const PlacedLetter &letter) { return (letter.box.left + letter.box.right) / 2; };
+    const Letter first = std::ranges::find_if(line, [&](const PlacedLetter &l) { return middle(l) >= left; });
+    const Letter last = std::find_if(first, line.end(), [&](const PlacedLetter &l) { return middle(l) >= right; });
+    std::vector<PlacedLetter> number = left_over(first, last, left, read);
+    const size_t at = size_t(first - line.begin()), figures = number.size();
+    if (figures > 0)
+        number.front().character.startsWord = first->character.startsWord;
+    put(std::move(fraction), line, first, last);
+    if (figures > 0 && figures < 3) {
+        line[at].character.startsWord = line[at + 1 < line.size() ? at + 1 : at].character.code == U'/';
+        line.insert(line.begin() + long(at), number.begin(), number.end());
+    }
+}
+
+// A line from the lower left to the upper right, from the left side of a letter's box.
+struct Stroke {
+    int foot, top;
+    float at(float height) const { return float(top) + float(foot - top) * height; } // 0 is above
+};
+
+// That has ink all along, or beside it where a thin one is broken.
+std::optional<Stroke> stroke_within(const PlacedLetter &letter)
+{
+    constexpr float LEAST = 0.38f, MOST = 0.9f, FOOT = 0.35f; // of its height; of its width
+    constexpr int MISSED = 4, BESIDE = 1;                     // what a row costs
+    constexpr float DEAREST = 0.4f;                           // for each row
+    const int height = letter.box.height(), width = letter.box.width();
+    std::vector<int> costs(size_t(height * width), MISSED);
+    const auto fill = [&](const Run &run, int aside, int cost) {
+        const int left = std::max(run.left - aside, letter.box.left),
+                  right = std::min(run.right + aside, letter.box.right);
+        std::fill_n(costs.begin() + (run.y - letter.box.top) * width + left - letter.box.left, right - left, cost);
+    };
+    for (const Run &run : letter.ink)
+        fill(run, 1, BESIDE);
+    for (const Run &run : letter.ink)
+        fill(run, 0, 0);
+    std::optional<Stroke> best;
+    int least = int(DEAREST * float(height));
+    for (int foot = 0; foot < int(FOOT * float(width)); ++foot)
+        for (int top = foot + int(LEAST * float(height)); top < std::min(width, foot + int(MOST * float(height)));
+             ++top) {
+            int cost = 0;
+            for (int y = 0; y < height && cost < least; ++y)
+                cost += costs[size_t(y * width + top + (foot - top) * y / (height - 1))];
+            if (cost < least) {
+                least = cost;
+                best = Stroke{foot, top};
+            }
+        }
+    return best;
+}
+
+// The ink of a letter inside two places, and what is left of it between them.
+std::array<PlacedLetter, 3> parts_of(const PlacedLetter &letter, const Box &above, const Box &below)
+{
+    std::array<PlacedLetter, 3> parts{
+        {{letter.character, {}, {}}, {letter.character, {}, {}}, {letter.character, {}, {}}}};
+    for (const Run &run : letter.ink) {
+        const int first = run.y < above.bottom ? std::clamp(above.right, run.left, run.right) : run.left;
+        const int last = run.y >= below.top ? std::clamp(below.left, first, run.right) : run.right;
+        const std::pair<int, int> ranges[] = {{run.left, first}, {first, last}, {last, run.right}};
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (ranges[i].first < ranges[i].second)
+                parts[i].take({run.y, ranges[i].first, ranges[i].second});
+    }
+    return parts;
+}
+
+// "\u00BD" whose parts touch comes out as a per cent sign, a 4 or another fraction.
+void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
+{
+    constexpr std::u32string_view MISTAKEN = U"%4\u00BC\u00BD\u00BE\"\u201C\u201D\u00A5";
+    constexpr int LEAST = 14;                        // pixels
+    constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
+    constexpr float FIGURE[] = {0.5f, 0.56f, 0.44f}; // heights of the fraction
+    constexpr float SURE = 85, DOUBTFUL = 90;        // per cent
+    PlacedLetter &letter = line[i];
+    const float height = float(letter.box.height()), width = float(letter.box.width());
+    if (!is_any_of(letter, MISTAKEN) || height < LEAST || width < NARROW * height || width > WIDE * height)
+        return;
+    const std::optional<Stroke> stroke = stroke_within(letter);
+    if (!stroke)
+        return;
+    Box above, below;
+    std::vector<PlacedLetter> numerator, denominator;
+    for (const float figure : FIGURE) {
+        if (numerator.size() != 1) {
+            above = {letter.box.left, letter.box.top, letter.box.left + int(stroke->at(figure)),
+                     letter.box.top + int(figure * height)};
+            numerator = read(above);
+        }
+        if (denominator.size() != 1) {
+            below = {letter.box.left + int(stroke->at(1 - figure)) + 1, letter.box.bottom - int(figure * height),
+                     letter.box.right, letter.box.bottom};
+            denominator = read(below);
+        }
+    }
+    const auto is_sure = [](const std::vector<PlacedLetter> &figure) {
+        return figure.size() == 1 && figure.front().character.confidence > SURE;
+    };
+    if (!is_sure(numerator) || !is_sure(denominator) ||
+        !is_common(numerator.front().character.code, denominator.front().character.code)) {
+        const char32_t expected = letter.character.code == U'\u00BD' ? U'2' : U'4';
+        if (letter.character.code == U'4' ||
+            (letter.character.code != U'%' && is_sure(denominator) && denominator.front().character.code != expected))
+            letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
+        return;
+    }
+    std::array<PlacedLetter, 3> parts = parts_of(letter, above, below);
+    parts[0].character = numerator.front().character;
+    parts[2].character = denominator.front().character;
+    put(fraction_of(parts[0], parts[1], parts[2]), line, line.begin() + long(i), line.begin() + long(i) + 1);
+}
+
 } // namespace
 
 void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const std::function<std::vector<PlacedLetter>(const Box &)> &read)
+                    const ReadFigures &read)
 {
     for (uint32_t stroke : blobs) {
         if (!is_slanted_stroke(ink, stroke))
@@ -114,8 +246,10 @@ void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::
                                         denominator = read(ink.blobs[below].box);
         if (numerator.size() == 1 && denominator.size() == 1 &&
             is_common(numerator.front().character.code, denominator.front().character.code))
-            put(fraction_of(numerator.front(), letter_of(ink, stroke), denominator.front()), line);
+            put_apart(fraction_of(numerator.front(), letter_of(ink, stroke), denominator.front()), line, read);
     }
+    for (size_t i = 0; i < line.size(); ++i)
+        read_joined_fraction(line, i, read);
 }
 
 } // namespace reading

@@ -10,6 +10,6 @@ namespace reading {
 // The models know none of them and read "%" or "12". `blobs` are those of the line; read(box) tells the figures that stand
 // in a box by themselves.
 void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const std::function<std::vector<PlacedLetter>(const Box &)> &read);
+                    const ReadFigures &read);
 
 } // namespace reading

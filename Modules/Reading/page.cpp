@@ -388,6 +388,20 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     return {std::move(lines), std::move(shares)};
 }
 
+Ink cut_out(const Ink &ink, const Box &box)
+{
+    std::vector<Run> runs;
+    for (const Blob &blob : ink.blobs)
+        if (!common(blob.box, box).empty())
+            for (const Run &run : ink.runs_of(blob))
+                if (const int left = std::max(run.left, box.left), right = std::min(run.right, box.right);
+                    run.y >= box.top && run.y < box.bottom && left < right)
+                    runs.push_back({run.y, left, right});
+    Ink cut;
+    add_blobs(cut, std::move(runs));
+    return cut;
+}
+
 // What stands in a box, by itself.
 std::vector<PlacedLetter> read_figures(Reader &reader, const Text &zone, const Box &box, ReadingMode mode,
                                        const StopTest &stop)
@@ -399,12 +413,16 @@ std::vector<PlacedLetter> read_figures(Reader &reader, const Text &zone, const B
         if (const Box &own = zone.ink.blobs[i].box;
             own.left >= box.left && own.right <= box.right && own.top >= box.top && own.bottom <= box.bottom)
             blobs.push_back(i);
-    if (blobs.empty()) // it touches its neighbour
+    const Ink cut = blobs.empty() ? cut_out(zone.ink, box) : Ink(); // it touches its neighbour
+    for (uint32_t i = 0; i < cut.blobs.size(); ++i)
+        blobs.push_back(i);
+    if (blobs.empty())
         return {};
-    Picture picture = draw(zone, blobs);
+    Picture picture = cut.blobs.empty() ? draw(zone, blobs) : Picture(box, cut, blobs);
     picture.set_line(measure_capital(box));
     const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    return lines.size() == 1 ? place_letters(lines.front(), zone.ink, blobs, {}) : std::vector<PlacedLetter>();
+    return lines.size() == 1 ? place_letters(lines.front(), cut.blobs.empty() ? zone.ink : cut, blobs, {})
+                             : std::vector<PlacedLetter>();
 }
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,

@@ -5,6 +5,7 @@
 // its thinnest columns. No pixel belongs to two letters, and each box is the box of its ink.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string_view>
 
@@ -23,6 +24,9 @@ struct PlacedLetter {
         box.add({run.left, run.y, run.right, run.y + 1});
     }
 };
+
+// What stands in a place of the line, by itself, read as figures.
+using ReadFigures = std::function<std::vector<PlacedLetter>(const Box &)>;
 
 inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
 {

@@ -12,7 +12,6 @@
 namespace reading {
 
 // read() is given a place, and reads figures only.
-void read_raised_marks(std::vector<PlacedLetter> &line,
-                       const std::function<std::vector<PlacedLetter>(const Box &)> &read);
+void read_raised_marks(std::vector<PlacedLetter> &line, const ReadFigures &read);
 
 } // namespace reading

@@ -169,29 +169,46 @@ void read_low_quotation_marks(std::vector<PlacedLetter> &line)
     }
 }
 
-// Of a plus that stands on a bar; the models know none.
+// Two bars, and a stem in the middle above the first one.
 bool is_plus_minus(const PlacedLetter &letter)
 {
-    constexpr std::u32string_view MISTAKEN = U"+=";
-    const Box &box = letter.box;
-    if (MISTAKEN.find(letter.character.code) == MISTAKEN.npos || 2 * box.width() < box.height())
+    constexpr float NARROWEST = 0.5f, WIDEST = 1.25f;            // of its height
+    constexpr float BAR = 0.75f, STEM = 0.4f, ASIDE = 0.15f;     // of its width
+    constexpr float HIGHEST = 0.2f, LOWEST = 0.55f, FOOT = 0.7f; // of its height: where the bars are
+    const float width = float(letter.box.width()), height = float(letter.box.height());
+    if (width < NARROWEST * height || width > WIDEST * height)
         return false;
-    const std::vector<int> widths = widths_of_rows(letter);
-    const auto is_bar = [&](int y) { return 4 * widths[size_t(y)] > 3 * box.width(); };
-    int bars = 0, first = -1, stem = 0;
-    for (int y = 0; y < box.height(); ++y) {
-        bars += is_bar(y) && (y == 0 || !is_bar(y - 1));
-        first = first < 0 && is_bar(y) ? y : first;
-        stem += first < 0 && 5 * widths[size_t(y)] < 2 * box.width();
-    }
-    return bars == 2 && 5 * stem > box.height() && (is_bar(box.height() - 1) || is_bar(box.height() - 2));
+    const std::vector<InkRow> rows = rows_of(letter);
+    const auto is_bar = [&](const InkRow &row) { return float(row.ink) > BAR * width; };
+    const auto is_stem = [&](const InkRow &row) {
+        return row.ink > 0 && float(row.width()) < STEM * width &&
+               std::abs(float(row.left + row.right) - width) < 2 * ASIDE * width;
+    };
+    const auto first = std::ranges::find_if(rows, is_bar), end = std::find_if_not(first, rows.end(), is_bar);
+    const auto second = std::find_if(end, rows.end(), is_bar);
+    const auto place = [&](auto row) { return float(row - rows.begin()) / height; };
+    return second != rows.end() && place(first) > HIGHEST && place(first) < LOWEST && place(second) > FOOT &&
+           4 * std::count_if(rows.begin(), first, is_stem) >= 3 * (first - rows.begin()) &&
+           std::any_of(end, second, [&](const InkRow &row) { return row.ink == 0 || is_stem(row); });
 }
 
+// The models know none, and see a 4, a plus or a pound sign, often without a space beside it.
 void mark_plus_minus(std::vector<PlacedLetter> &line)
 {
-    for (PlacedLetter &letter : line)
-        if (is_plus_minus(letter))
-            letter.character.code = U'\u00B1';
+    constexpr std::u32string_view MISTAKEN = U"+=4A\u00A3"; // a small t on a dark scan has its shape
+    constexpr float LOW = 0.92f, SPACE = 0.3f;              // of a tall letter; of its own height
+    const float tall = tall_height(line);
+    for (size_t i = 0; i < line.size(); ++i) {
+        PlacedLetter &letter = line[i];
+        if (!is_any_of(letter, MISTAKEN) || float(letter.box.height()) > LOW * tall || !is_plus_minus(letter))
+            continue;
+        letter.character.code = U'\u00B1';
+        const float space = SPACE * float(letter.box.height());
+        if (i > 0 && float(gap(line[i - 1], letter)) > space)
+            letter.character.startsWord = true;
+        if (i + 1 < line.size() && letter.character.startsWord && float(gap(letter, line[i + 1])) > space)
+            line[i + 1].character.startsWord = true;
+    }
 }
 
 // A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
@@ -588,10 +605,28 @@ bool ends_in_corners(const PlacedLetter &letter)
            CORNER * float(row_at(rows, 0.25f).ink + row_at(rows, 0.74f).ink);
 }
 
+// Narrow in the middle, and open above and below.
+bool is_cross(const PlacedLetter &letter)
+{
+    constexpr float WAIST = 0.45f, WIDE = 0.65f, OPEN = 0.2f; // of its width
+    const std::vector<InkRow> rows = rows_of(letter);
+    const float width = float(letter.box.width());
+    const auto is_open = [&](float at) {
+        const InkRow &row = row_at(rows, at);
+        return float(row.width()) > WIDE * width && float(row.width() - row.ink) > OPEN * width;
+    };
+    return float(row_at(rows, 0.5f).width()) < WAIST * width && is_open(0.12f) && is_open(0.88f);
+}
+
 // Between two numbers; raised, or smaller than an x, or with other ends.
 void read_times(std::vector<PlacedLetter> &line)
 {
-    constexpr float RAISED = 0.08f, SMALL = 0.55f; // heights of a digit
+    constexpr std::u32string_view MISTAKEN = U"X*\u00AB";
+    constexpr float RAISED = 0.08f, SMALL = 0.55f, LOW = 0.8f; // heights of a digit
+    for (size_t i = 1; i + 1 < line.size(); ++i)
+        if (MISTAKEN.find(line[i].character.code) != MISTAKEN.npos && is_digit(line[i - 1]) && is_digit(line[i + 1]) &&
+            float(line[i].box.height()) < LOW * float(line[i + 1].box.height()) && is_cross(line[i]))
+            line[i].character.code = U'\u00D7';
     for (size_t i = 1; i + 1 < line.size(); ++i)
         if (line[i].character.code == U'x' && is_digit(line[i - 1]) && is_digit(line[i + 1])) {
             const Box &before = line[i - 1].box, &after = line[i + 1].box;
@@ -642,6 +677,17 @@ void read_pounds(std::vector<PlacedLetter> &line)
         if (letter.character.code == U'$' &&
             float(row_at(rows_of(letter), 0.96f).ink) > BROAD * float(letter.box.width()))
             letter.character.code = U'\u00A3';
+}
+
+// "US$ 5" comes out as "USS 5": the stroke of a dollar reaches beyond the capital before it.
+void read_dollars(std::vector<PlacedLetter> &line)
+{
+    constexpr float HIGHER = 1.1f; // times as high
+    for (size_t i = 1; i + 1 < line.size(); ++i)
+        if (line[i].character.code == U'S' && !line[i].character.startsWord && is_digit(line[i + 1]) &&
+            ChrIsUpper(U2I(char16_t(line[i - 1].character.code))) &&
+            float(line[i].box.height()) > HIGHER * float(line[i - 1].box.height()))
+            line[i].character.code = U'$';
 }
 
 // The white around a point inside a letter, as far as ink encloses it; empty when it is open.
@@ -762,6 +808,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_open_letters(line);
     if (allowed.empty() || allowed.find("\u00A3") != allowed.npos)
         read_pounds(line);
+    if (allowed.empty() || allowed.find('$') != allowed.npos)
+        read_dollars(line);
     if (allowed.empty() || allowed.find("\u00A7") != allowed.npos)
         read_paragraph_signs(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)

@@ -3,22 +3,15 @@
 #include <algorithm>
 #include <string_view>
 
+#include "ink_rows.h"
+#include "lifts.h"
+
 namespace reading {
 namespace {
 
-bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789%\u00BC\u00BD\u00BE"); }
-
-bool goes_on_in_letters(const std::vector<PlacedLetter> &line, size_t i)
+bool is_figure(const PlacedLetter &letter)
 {
-    constexpr std::u32string_view ENDS = U".,;:)]!?";
-    return i < line.size() && !line[i].character.startsWord && !is_any_of(line[i], ENDS);
-}
-
-// An "o" and a "z" are lower than the figures before them.
-bool is_lower(const PlacedLetter &letter, const PlacedLetter &figure)
-{
-    constexpr int LOW = 85; // hundredths
-    return 100 * letter.box.height() < LOW * figure.box.height();
+    return is_any_of(letter, U"0123456789%\u00B9\u00B2\u00B3\u00BC\u00BD\u00BE");
 }
 
 // Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has.
@@ -34,34 +27,152 @@ bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
     return float(letter.box.bottom - next.box.bottom) > FOOT * height && float(top - next.box.top) > OPEN * height;
 }
 
+// An arch on two feet: open below, where a zero, an O and a Q are round.
+bool is_ohm(const PlacedLetter &letter)
+{
+    constexpr float ARCH = 0.3f, FOOT = 0.96f, BROAD = 0.85f, GAP = 0.08f; // of its height; of its width
+    const std::vector<InkRow> rows = rows_of(letter);
+    const int middle = (letter.box.left + letter.box.right) / 2;
+    const bool isOpen = std::ranges::none_of(letter.ink, [&](const Run &run) {
+        return run.left <= middle &&
+               middle<run.right &&float(run.y - letter.box.top)> ARCH * float(letter.box.height());
+    });
+    const InkRow &foot = row_at(rows, FOOT);
+    const float width = float(letter.box.width());
+    return isOpen && float(foot.width()) > BROAD * width && float(foot.width() - foot.ink) > GAP * width;
+}
+
 // The unit is known by what stands before it and by its ink.
 void put(PlacedLetter &letter, char32_t code)
 {
     constexpr float SURE = 99.6f; // per cent
     letter.character.code = code;
+    letter.character.others = {};
     letter.character.confidence = std::max(letter.character.confidence, SURE);
 }
 
-} // namespace
+class Units {
+public:
+    explicit Units(std::vector<PlacedLetter> &line) : line_(line), tall_(tall_height(line)) {}
 
-void correct_units(std::vector<PlacedLetter> &line)
-{
-    for (size_t i = 1; i + 1 < line.size(); ++i) {
-        const PlacedLetter &before = line[i - 1];
-        PlacedLetter &first = line[i], &second = line[i + 1];
-        if (!first.character.startsWord || second.character.startsWord || !is_figure(before) ||
-            goes_on_in_letters(line, i + 2))
-            continue;
-        if (is_any_of(first, U"I1l|") && is_any_of(second, U"b")) {
-            put(first, U'l');
-        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_lower(first, before) &&
-                   is_lower(second, before)) {
-            put(first, U'o');
-            put(second, U'z');
-        } else if (is_any_of(first, U"aupy") && is_any_of(second, U"m") && is_micro(first, second)) {
-            put(first, U'\u00B5');
+    void correct()
+    {
+        for (size_t i = 0; i < line_.size(); ++i) {
+            if (i > 0 && is_figure(line_[i - 1])) {
+                read_pounds_and_ounces(i);
+                read_ohm(i);
+            } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
+                read_litre(i);
+            }
+            read_micro(i);
         }
     }
-}
+
+private:
+    bool begins_word(size_t i) const { return i == 0 || line_[i].character.startsWord; }
+
+    bool ends_word(size_t i) const
+    {
+        constexpr std::u32string_view ENDS = U".,;:)]!?";
+        return i + 1 >= line_.size() || begins_word(i + 1) || is_any_of(line_[i + 1], ENDS);
+    }
+
+    static bool is_latin(char32_t code) { return is_small(code) || (code >= U'A' && code <= U'Z'); }
+
+    std::u32string latin_from(size_t i) const
+    {
+        std::u32string name;
+        for (; i < line_.size() && (name.empty() || !begins_word(i)) && is_latin(line_[i].character.code); ++i)
+            name += line_[i].character.code;
+        return name;
+    }
+
+    std::u32string latin_before(size_t i) const
+    {
+        size_t first = i;
+        while (first > 0 && is_latin(line_[first - 1].character.code) && (first == i || !begins_word(first)))
+            --first;
+        return first < i ? latin_from(first) : std::u32string();
+    }
+
+    // An "o" and a "z" are lower than figures.
+    bool is_low(const PlacedLetter &letter) const
+    {
+        constexpr float LOW = 0.85f; // of a tall letter
+        return float(letter.box.height()) < LOW * tall_;
+    }
+
+    void read_pounds_and_ounces(size_t i)
+    {
+        if (!begins_word(i) || ends_word(i) || !ends_word(i + 1))
+            return;
+        PlacedLetter &first = line_[i], &second = line_[i + 1];
+        if (is_any_of(first, U"I1l|") && is_any_of(second, U"b")) {
+            put(first, U'l');
+        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first) && is_low(second)) {
+            put(first, U'o');
+            put(second, U'z');
+        } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second)) {
+            put(second, U'\u0142'); // Polish money
+        }
+    }
+
+    // "5 \u00B5m", and "\u00B5mol/l" also without a number before it.
+    void read_micro(size_t i)
+    {
+        constexpr std::u32string_view UNITS[] = {U"m", U"A", U"V", U"W", U"F", U"g",   U"l",  U"L",
+                                                 U"s", U"N", U"J", U"H", U"S", U"mol", U"Pa", U"Sv"};
+        if (!is_any_of(line_[i], U"aupy") || ends_word(i))
+            return;
+        const bool isBehindNumber = i > 0 && is_figure(line_[i - 1]);
+        const std::u32string unit = latin_from(i + 1);
+        const size_t end = i + 1 + unit.size();
+        const bool isPart = end < line_.size() && is_any_of(line_[end], U"/");
+        if ((isBehindNumber || (isPart && (begins_word(i) || is_any_of(line_[i - 1], U"(")))) &&
+            std::ranges::find(UNITS, unit) != std::end(UNITS) && is_micro(line_[i], line_[i + 1]))
+            put(line_[i], U'\u00B5');
+    }
+
+    // "mmol/l", "mg/dl" and "10\u2079/l".
+    void read_litre(size_t i)
+    {
+        constexpr std::u32string_view AMOUNTS[] = {U"g",   U"kg",   U"mg",   U"ng", U"pg",
+                                                   U"mol", U"mmol", U"nmol", U"U",  U"IU"};
+        constexpr float RAISED = 0.2f; // heights of a tall letter
+        const size_t stroke = is_any_of(line_[i], U"d") && !ends_word(i) ? i + 1 : i;
+        if (!is_any_of(line_[stroke], U"I1i|]!") || !ends_word(stroke))
+            return;
+        const std::u32string amount = latin_before(i - 1);
+        if (std::ranges::find(AMOUNTS, amount) != std::end(AMOUNTS) ||
+            (is_figure(line_[i - 2]) && lift_of(line_, i - 2, tall_) > RAISED))
+            put(line_[stroke], U'l');
+    }
+
+    // The models see no space beside a letter that they don't know.
+    bool is_apart(size_t i) const
+    {
+        constexpr float SPACE = 0.22f; // heights of a tall letter
+        return float(line_[i].box.left - line_[i - 1].box.right) > SPACE * tall_;
+    }
+
+    void read_ohm(size_t i)
+    {
+        const bool isLast = ends_word(i) || is_apart(i + 1);
+        if (!isLast || !is_any_of(line_[i], U"0OoQD2\u00A9") || !is_ohm(line_[i]))
+            return;
+        put(line_[i], U'\u03A9');
+        if (is_apart(i))
+            line_[i].character.startsWord = true;
+        if (!ends_word(i))
+            line_[i + 1].character.startsWord = true;
+    }
+
+    std::vector<PlacedLetter> &line_;
+    const float tall_;
+};
+
+} // namespace
+
+void correct_units(std::vector<PlacedLetter> &line) { Units(line).correct(); }
 
 } // namespace reading

@@ -1,4 +1,4 @@
-// Pounds, ounces and micrometres: alone behind a number, the models read "Ib", "02" and "pm".
+// Units behind a number: the models read "Ib", "02", "pm", "mmol/I" and "5 Q" for pounds, ounces, micrometres, litres and ohms.
 #pragma once
 
 #include <vector>

@@ -906,18 +906,13 @@ TEST_CASE("old faces have low exponents, and litres higher than their figures")
         CHECK(read.find(amount) != read.npos);
 }
 
-TEST_CASE("two thirds whose figures touch their stroke are no per cent without doubt")
+TEST_CASE("two thirds whose figures touch their stroke are no per cent")
 {
     Page page(QV_TEST_DATA "/touching_thirds.png");
     REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
     REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == "Please add 25% lb. They measured 25% of all.");
-    std::vector<bool> doubtful;
-    for (const LETTER &letter : page.letters())
-        if (letter.code == U'%')
-            doubtful.push_back(letter.doubt >= 64);
-    CHECK((doubtful == std::vector{true, false}));
+    CHECK(page.text() == "Please add 25 2/3 lb. They measured 25% of all.");
 }
 
 TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a clean page")
@@ -1019,6 +1014,8 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
         {"NimbusRoman-Regular.otf", U"Add 5 lb of flour, 2\u00BC lb of sugar (14 oz) and 1 lb 1 oz."},
         {"NimbusRoman-Regular.otf", U"They are 30 \u00B5m thick, at 3 pm as at 5 am."},
+        {"NimbusRoman-Regular.otf", U"It has 12 \u00B1 2 \u03A9 at 5 \u00B5A, 4 mmol/l and 3 mg/dl."},
+        {"NimbusSans-Regular.otf", U"Between 3.3 \u00B1 1 V and 75 \u00B1 10 \u03A9 it is US$ 17.89 or 12 z\u0142."},
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
