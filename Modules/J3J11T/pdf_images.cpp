@@ -8,7 +8,7 @@
 
 #include "imf.h"
 #include "imgapi.h"
-#include "qvkit/codecs.h"
+#include "pdf_black_white.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -18,49 +18,21 @@ using Bytes = std::vector<uint8_t>;
 
 void free_bytes(void *bytes) { delete static_cast<Bytes *>(bytes); }
 
-void attach(cairo_surface_t *surface, const char *type, Bytes data)
+Surface line_picture(HIMG image, const RECT &area)
 {
-    auto *const kept = new Bytes(std::move(data));
-    if (cairo_surface_set_mime_data(surface, type, kept->data(), kept->size(), free_bytes, kept) !=
-        CAIRO_STATUS_SUCCESS)
-        free_bytes(kept);
-}
-
-Surface with_data(const char *type, Bytes data)
-{
-    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1, 1));
-    attach(surface.get(), type, std::move(data));
-    return surface;
-}
-
-int32_t append(void *bytes, const uint8_t *data, int32_t size)
-{
-    auto &to = *static_cast<Bytes *>(bytes);
-    to.insert(to.end(), data, data + size);
-    return size;
-}
-
-Surface fax_picture(HIMG image, const RECT &area)
-{
-    const int width = area.right - area.left, height = area.bottom - area.top;
     void *reader = nullptr;
     uint16_t bytesPerLine = 0;
     if (ImgStartRead(image, &area, IMG_ROTATE_NO, &reader, &bytesPerLine) != ZOV_OK)
         return nullptr;
-    std::vector<uint8_t> line(size_t(bytesPerLine) + 8);
-    Bytes data;
-    CG3G4 coder;
-    bool good = coder.EncodeInit(append, &data, width, FF_TIFG4) == ZOV_OK;
-    for (int y = 0; y < height && good; ++y)
-        good = ImgLineRead(reader, line.data()) == ZOV_OK && coder.EncodeBuffer(line.data()) == ZOV_OK;
+    std::vector<uint8_t> line(bytesPerLine);
+    Jbig2Picture picture(area.right - area.left, area.bottom - area.top);
+    bool good = true;
+    for (int y = area.top; y < area.bottom && good; ++y) {
+        good = ImgLineRead(reader, line.data()) == ZOV_OK;
+        picture.add(line.data());
+    }
     ImgStopRead(reader);
-    int32_t size = 0;
-    if (!good || coder.EncodeEnd(&size) != ZOV_OK)
-        return nullptr;
-    Surface surface = with_data(CAIRO_MIME_TYPE_CCITT_FAX, std::move(data));
-    const std::string form = "Columns=" + std::to_string(width) + " Rows=" + std::to_string(height) + " K=-1";
-    attach(surface.get(), CAIRO_MIME_TYPE_CCITT_FAX_PARAMS, Bytes(form.begin(), form.end()));
-    return surface;
+    return good ? picture_of_data(CAIRO_MIME_TYPE_JBIG2, picture.end()) : nullptr;
 }
 
 Surface jpeg_picture(HIMG image, const RECT &area)
@@ -72,7 +44,7 @@ Surface jpeg_picture(HIMG image, const RECT &area)
     if (ImfSaveRect(name.c_str(), FF_JPG_GOOD, image, &area, 0) == ZOV_OK &&
         ZovGetMemFilePtr(name.c_str(), &data, &size) == ZOV_OK) {
         const auto *bytes = static_cast<const uint8_t *>(data);
-        surface = with_data(CAIRO_MIME_TYPE_JPEG, Bytes(bytes, bytes + size));
+        surface = picture_of_data(CAIRO_MIME_TYPE_JPEG, Bytes(bytes, bytes + size));
     }
     ZovRemove(name.c_str());
     return surface;
@@ -115,13 +87,23 @@ Bytes read_file(const char *name)
 
 } // namespace
 
+Surface picture_of_data(const char *type, std::vector<uint8_t> data)
+{
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1, 1));
+    auto *const kept = new Bytes(std::move(data));
+    if (cairo_surface_set_mime_data(surface.get(), type, kept->data(), kept->size(), free_bytes, kept) !=
+        CAIRO_STATUS_SUCCESS)
+        free_bytes(kept);
+    return surface;
+}
+
 Surface picture_of(HIMG image, const RECT *area)
 {
     IMG_INFO info{};
     if (ImgGetInfo(image, &info) != ZOV_OK)
         return nullptr;
     const RECT whole{0, 0, info.width, info.height};
-    return (info.bitsPerPixel == 1 ? fax_picture : jpeg_picture)(image, area ? *area : whole);
+    return (info.bitsPerPixel == 1 ? line_picture : jpeg_picture)(image, area ? *area : whole);
 }
 
 Surface picture_of_file(HIMG image)
@@ -144,5 +126,5 @@ Surface picture_of_file(HIMG image)
     const Frame frame = jpeg_frame(data);
     if (frame.width != info.width || frame.height != info.height || (frame.colors != 1 && frame.colors != 3))
         return nullptr;
-    return with_data(CAIRO_MIME_TYPE_JPEG, std::move(data));
+    return picture_of_data(CAIRO_MIME_TYPE_JPEG, std::move(data));
 }

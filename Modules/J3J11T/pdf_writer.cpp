@@ -15,6 +15,7 @@
 #include "pdf_blank_font.h"
 #include "pdf_fonts.h"
 #include "pdf_images.h"
+#include "pdf_scan.h"
 #include "placed_words.h"
 #include "rects.h"
 #include "stamp_pictures.h"
@@ -90,8 +91,11 @@ public:
         if (is_image() && image_) {
             const AtmPage &done = page.header;
             const bool asScanned = done.rotation == IMG_ROTATE_NO && !done.slope && !done.inversion;
-            Surface whole = asScanned ? picture_of_file(image_.get()) : nullptr;
-            paint(whole ? std::move(whole) : picture_of(image_.get(), nullptr), {0, 0, width_, height_});
+            Surface file = asScanned ? picture_of_file(image_.get()) : nullptr;
+            if (file)
+                paint(file, {0, 0, width_, height_});
+            else
+                paint_page();
         } else if (image_) {
             for (const RECT &picture : graphics_ ? page.pictures : std::vector<RECT>())
                 paint_area(picture);
@@ -297,6 +301,21 @@ private:
         cairo_set_source_surface(context_, picture.get(), 0, 0);
         cairo_pattern_set_filter(cairo_get_source(context_), CAIRO_FILTER_FAST); // as scanned, not smoothed
         cairo_paint(context_);
+        cairo_restore(context_);
+    }
+
+    // A scan in a PDF file may have other pixels than the page that was recognised.
+    void paint_page()
+    {
+        IMG_INFO info{};
+        if (ImgGetInfo(image_.get(), &info) != ZOV_OK)
+            return;
+        cairo_save(context_);
+        cairo_scale(context_, double(width_) / info.width, double(height_) / info.height);
+        const Scan scan = scan_of(image_.get());
+        paint(scan.picture, {0, 0, info.width, info.height});
+        for (const RECT &place : scan.others)
+            paint(picture_of(image_.get(), &place), place);
         cairo_restore(context_);
     }
 

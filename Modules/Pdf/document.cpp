@@ -6,7 +6,7 @@
 #include <unistd.h>
 
 #include "Platform/locks.h"
-#include "only_picture.h"
+#include "scan_on_page.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -156,7 +156,7 @@ SIZE Document::start_page(uint32_t page, bool asScanned, bool goesOn, const Stop
         return size_;
     }
     page_ = UINT32_MAX;
-    const SIZE scan = asScanned ? only_picture(open_file(), page, stop) : SIZE{};
+    const SIZE scan = asScanned ? scan_on_page(open_file(), page, stop) : SIZE{};
     SizeAnswer answer;
     start_clock(stop);
     try {

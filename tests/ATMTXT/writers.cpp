@@ -381,6 +381,25 @@ TEST_CASE("a searchable document of a photograph that lay upside down is upright
     std::filesystem::remove(drawn.path + ".ppm");
 }
 
+TEST_CASE("a stamped scan keeps its pixels in a searchable document, and its stamp the colour")
+{
+    const TemporaryFile scan(".tif"), document(".pdf"), drawn("");
+    output_of(
+        "convert -size 403x600 xc: -seed 1 +noise Random -colorspace gray -threshold 50% -type TrueColor -fill red "
+        "-draw 'rectangle 100,100 180,130' -units PixelsPerInch -density 200 -compress none " +
+        scan.path);
+    convert_turned(scan.path, IMG_ROTATE_NO, {100, 50, 200, 250}, "Adobe PDF with image on text", document.path);
+    output_of("pdfimages -png " + document.path + " " + drawn.path);
+    const auto shows = [&](const char *picture, const std::string &what) {
+        return output_of("convert " + drawn.path + picture + " " + what + " info:");
+    };
+    CHECK(shows("-000.png", scan.path + " -compose difference -composite -crop 403x400+0+200 -format '%[fx:maxima]'") ==
+          "0");
+    CHECK(shows("-001.png", "-format '%wx%h %[fx:p{50,50}.r>0.9&&p{50,50}.g<0.1]'") == "128x64 1");
+    for (const char *picture : {"-000.png", "-001.png", "-002.png"})
+        CHECK(std::filesystem::remove(drawn.path + picture));
+}
+
 TEST_CASE("text looks like its page")
 {
     PlacedPage page;

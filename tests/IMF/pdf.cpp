@@ -138,27 +138,32 @@ TEST_CASE_FIXTURE(PdfReading, "A scan comes out of a PDF file as it went in")
     }
 }
 
-TEST_CASE_FIXTURE(PdfReading, "A black-and-white scan keeps its pixels, unless there is more on its page")
+TEST_CASE_FIXTURE(PdfReading,
+                  "A black-and-white scan keeps its pixels, unless it is too coarse for what else is on its page")
 {
     const Folder folder;
     const Picture fax = drawn(Kind::Print, 1728, 1143);
     REQUIRE(ImfSave((folder / "x.tif").c_str(), FF_TIFNO, image_of(fax, 1).get(), 0) == ZOV_OK);
     write(folder / "typed.pdf", document("/MediaBox[0 0 610 840]", "BT /F 20 Tf 100 400 Td (Received) Tj ET"));
     REQUIRE(folder.run("tiff2pdf -r o -x 204 -y 98 -o x.pdf x.tif && qpdf x.pdf --rotate=+90 -- turned.pdf && "
-                       "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null"));
+                       "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null && "
+                       "tiff2pdf -r o -x 200 -y 200 -o fine.pdf x.tif && "
+                       "qpdf --warning-exit-0 fine.pdf --overlay typed.pdf -- stamped.pdf 2>/dev/null"));
     const auto scan = [&](const char *name) {
         HIMG image = nullptr;
         CHECK(ImfLoadScan((folder / name).c_str(), 0, &image) == ZOV_OK);
         return Image(image);
     };
-    const Image alone = scan("x.pdf"), turned = scan("turned.pdf"), typedOn = scan("typed-on.pdf");
-    REQUIRE((alone && turned && typedOn));
+    const Image alone = scan("x.pdf"), turned = scan("turned.pdf"), typedOn = scan("typed-on.pdf"),
+                stamped = scan("stamped.pdf");
+    REQUIRE((alone && turned && typedOn && stamped));
     IMG_INFO info{};
     CHECK(ImgGetInfo(alone.get(), &info) == ZOV_OK);
     CHECK((info.xres == 204 && info.yres == 98 && info.bitsPerPixel == 1));
     CHECK(picture_of(alone.get()).colored() == fax.colored());
     CHECK(picture_of(turned.get()).width == fax.height);
     CHECK(picture_of(typedOn.get()).width == 2541); // at 300 dpi, as other pages
+    CHECK(picture_of(stamped.get()).width == fax.width);
 }
 
 TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their parent has open, each its own pages")

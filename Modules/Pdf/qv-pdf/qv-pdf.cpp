@@ -9,7 +9,7 @@
 //
 //   1 pages     answer: status, number of pages
 //   2 size      answer: status, width, height, dots per inch across and down. All that is asked next goes by them. `top` and
-//               `lines` may name the width and height of a black-and-white picture: a page that shows nothing else has its pixels
+//               `lines` may name the width and height of a black-and-white scan: a page that shows little else has its pixels
 //   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line. The drawing is kept, so a page
 //               is best fetched piece by piece, each of 256 lines
 //   5 grey      the same with one byte for each pixel, not three
@@ -85,6 +85,12 @@ void send(const Item *items, size_t count)
 
 void answer(std::initializer_list<int32_t> numbers) { send(numbers.begin(), numbers.size()); }
 
+constexpr int PART = 64; // of a page: so many pixels wide and high
+
+struct Parts {
+    int scanned = 0, others = 0; // in black and white; with shades or colours
+};
+
 // The part of a page that was drawn last: its text is mostly asked for next.
 struct Drawing {
     int page = -1, top = 0, lines = 0;
@@ -142,7 +148,7 @@ private:
         if (scan.width > 0 && scan.height > 0 && width > 0 && height > 0) {
             set_size(width, height, dots(lies ? scan.height : scan.width, width),
                      dots(lies ? scan.width : scan.height, height));
-            if (is_black_and_white())
+            if (shows_scan())
                 return true;
         }
         set_size(width, height, DOTS, DOTS);
@@ -161,24 +167,42 @@ private:
         height_ = pixels(height, down);
     }
 
-    // Text and lines over a scan have soft edges, and so has a scan with other pixels than the page.
-    bool is_black_and_white()
+    // Text and lines over a scan have soft edges, and so have all of its own where it has other pixels than the page. A stamp, a
+    // signature or a number at the page's foot may lie over one that is fine enough for them.
+    bool shows_scan()
     {
+        constexpr int FINE_ENOUGH = 195, PAGE_TO_OTHERS = 8; // dots per inch; in parts of the page
+        const int all = (width_ / PART + 1) * (height_ / PART + 1);
+        const int most = std::min(across_, down_) < FINE_ENOUGH ? 0 : all / PAGE_TO_OTHERS;
+        Parts found;
         for (int top = 0; top < height_; top += most_lines()) {
             const int lines = std::min(most_lines(), height_ - top);
             if (!draw(top, lines, poppler::image::format_rgb24))
                 return false;
-            for (int y = 0; y < lines; ++y) {
+            for (int y = 0; y < lines; y += PART)
+                count_parts(y, std::min(PART, lines - y), found);
+            if (found.others > most)
+                return false;
+        }
+        return found.others == 0 || found.others <= found.scanned;
+    }
+
+    void count_parts(int top, int lines, Parts &found) const
+    {
+        for (int left = 0; left < width_; left += PART) {
+            const int right = std::min(left + PART, width_);
+            unsigned shades = 0, ink = 0;
+            for (int y = top; y < top + lines; ++y) {
                 const auto *line = reinterpret_cast<const uint8_t *>(drawing_.image.const_data()) +
                                    size_t(drawing_.image.bytes_per_row()) * size_t(y);
-                unsigned others = 0;
-                for (size_t x = 0; x < 3 * size_t(width_); x += 3)
-                    others |= (line[x] ^ line[x + 1]) | (line[x] ^ line[x + 2]) | ((line[x] + 1) & 0xFE);
-                if (others)
-                    return false;
+                for (size_t x = 3 * size_t(left); x < 3 * size_t(right); x += 3) {
+                    shades |= (line[x] ^ line[x + 1]) | (line[x] ^ line[x + 2]) | ((line[x] + 1) & 0xFE);
+                    ink |= ~unsigned(line[x]) & 0xFF;
+                }
             }
+            found.others += shades != 0;
+            found.scanned += !shades && ink;
         }
-        return true;
     }
 
     // Of a drawing: whole pages, but for posters, whose pixels would fill the memory.
