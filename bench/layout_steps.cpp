@@ -4,7 +4,8 @@
 //
 // names the steps in their order, and draws the blocks after each one that changed them as FOLDER/NN-STEP.png (blue: text, green:
 // tables with their cells, red: pictures, grey: ruling lines and boxes). Orange is the white between columns that was found
-// before (Context::alleys), across which nothing may be joined. FOLDER/zones.png has the page's zones, numbered in reading order.
+// before (Context::alleys), across which nothing may be joined. FOLDER/zones.png has the page's zones, numbered in reading order,
+// FOLDER/prepared.png the page before all this, and FOLDER/read.png the black-and-white one that its letters are read from.
 // The function of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won
 // that DECOMP/steady_blocks.h speaks of.
 #include <cstdio>
@@ -17,6 +18,7 @@
 #include "DECOMP/page/context.h"
 #include "DECOMP/page/run_step.h"
 #include "img.h"
+#include "imgapi.h"
 #include "zovapi.h"
 
 namespace {
@@ -166,6 +168,12 @@ void draw_zones(const CImage &page)
     drawing.write("zones");
 }
 
+void save(HIMG page, const char *name)
+{
+    if (page)
+        ZovSaveImg((gFolder / (std::string(name) + ".png")).c_str(), FF_PNG, page, 0);
+}
+
 } // namespace
 
 int main(int count, char **arguments)
@@ -182,6 +190,7 @@ int main(int count, char **arguments)
     ZOVERR code = ZovLoadImgFilePage(arguments[2], count > 3 ? std::atoi(arguments[3]) - 1 : 0, &page);
     if (page && code == ZOV_OK)
         code = ZovPreprocessImg(page);
+    save(page, "prepared");
     decomp::WatchSteps(draw_step);
     if (page && code == ZOV_OK)
         code = ZovLocateZones(page, nullptr);
@@ -190,6 +199,9 @@ int main(int count, char **arguments)
         std::fprintf(stderr, "%s: answer %u\n", arguments[2], unsigned(code));
     else
         draw_zones(*CImage::CheckHandle(page));
+    HIMG read = nullptr;
+    if (code == ZOV_OK && ImgGetOCRImg(page, &read) == ZOV_OK)
+        save(read, "read");
     ZovQuit();
     return code != ZOV_OK;
 }

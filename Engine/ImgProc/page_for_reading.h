@@ -1,5 +1,26 @@
-// What makes a black-and-white page ready to be read, for the rooms that keep such pages (IMG/recognition_image.cpp) and look at
-// them. Dark boxes have a header of their own: black_white/dark_boxes.h.
+// What makes a page ready to be read, for the rooms that keep its black-and-white image and look at it.
+//
+// These are the steps in their order. Each leaves a page alone that does not need it. ZovPreprocessImg changes the page itself
+// (IMG/preprocess.cpp):
+//
+//     streaks of dust in a feeder, rings of cups       cleaning/streaks.cpp, coffee_rings.cpp
+//     a negative                                       black_white/inversion.cpp
+//     upright and straight                             turning/skew.cpp, deskew.cpp
+//
+// The layout sees a black-and-white image of it (plain() in IMG/recognition_image.cpp):
+//
+//     without stamps, watermarks and the dots of tints    black_white/even_page.cpp
+//     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
+//       paper and what shows through have their own
+//     dots of needle printers become strokes              black_white/join_dots.cpp
+//     screens of a page that came in black and white      black_white/screens.cpp
+//     dust                                                cleaning/dust.cpp
+//
+// Letters are read from that image once more is done to it (recognition() there):
+//
+//     specks; thin strokes of a page that came so         cleaning/filters.cpp, thin_strokes.cpp
+//     zones with thresholds of their own                  IMG/zone_binarisation.cpp
+//     white print on dark boxes and bars                  black_white/dark_boxes.cpp, inversion.cpp
 #pragma once
 
 #include <vector>

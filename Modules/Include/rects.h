@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 #include "zovtypes.h"
@@ -55,3 +56,12 @@ inline RECT Widened(const RECT &r, int across, int down)
     return {r.left - across, r.top - down, r.right + across, r.bottom + down};
 }
 inline RECT Widened(const RECT &r, int by) { return Widened(r, by, by); }
+
+// What of `outside` lies above, below, to the left and to the right of `inside`.
+inline std::array<RECT, 4> Rim(const RECT &inside, const RECT &outside)
+{
+    return {{{outside.left, outside.top, outside.right, inside.top},
+             {outside.left, inside.bottom, outside.right, outside.bottom},
+             {outside.left, inside.top, inside.left, inside.bottom},
+             {inside.right, inside.top, outside.right, inside.bottom}}};
+}

@@ -7,6 +7,8 @@
 #include "ImgProc/black_white/bit_plane.h"
 #include "img.h"
 
+constexpr int WORN_SIDE = 2; // pixels by which the sides of a ground may differ from a straight line
+
 struct DarkGround {
     RECT box{};           // around all its pixels; empty for none
     RECT area{};          // of the page, which the planes show; its left side is that of a byte

@@ -1,22 +1,16 @@
-// Tints are printed as dots, and a grey scan shows each of them. Cut into black and white, some dots stay and others take parts of
-// the letters along. Blurred to the grey that they stand for, and lightened to the level of the paper, they are gone.
+// Cut into black and white, some of the dots stay and others take parts of the letters along. Blurred to the grey that they stand
+// for, and lightened to the level of the paper, they are gone.
 //
 // A dot is darker than what lies to its left and right, above and below it; strokes go on in some direction. Where such pixels
 // are many, and hardly any paper lies between them, there is a screen.
+#include "ImgProc/black_white/grey_screens.h"
+
 #include <algorithm>
 #include <array>
-#include <memory>
 #include <numeric>
 
-#include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
-#include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/ink_blur.h"
-#include "ImgProc/black_white/last_pages.h"
-#include "ImgProc/black_white/stamps.h"
-#include "ImgProc/black_white/watermarks.h"
-#include "ImgProc/page_for_reading.h"
-#include "even_tints.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 
@@ -24,110 +18,12 @@ namespace {
 
 constexpr int CELL = 32; // pixels and lines
 
-// Where a page is covered with dots, cell by cell.
-class Screens {
-public:
-    explicit Screens(CImage *page)
-        : page_(page), colour_(page->BitsPerPixel() == 24),
-          apart_(std::max(1, plausible_resolution(std::max(page->XRes(), page->YRes())) / APART)),
-          columns_(page->Width() / CELL), rows_(page->Height() / CELL), dotted_(size_t(columns_) * size_t(rows_))
-    {
-        look_at_lines(FEW);
-        if (any())
-            look_at_lines(MANY);
-    }
-
-    bool any() const
-    {
-        constexpr int LEAST = 20; // cells
-        int count = 0;
-        for (int row = 0; row < rows_; ++row)
-            for (int column = 0; column < columns_; ++column)
-                count += is_screen(column, row);
-        return count >= LEAST;
-    }
-
-    // The cell, or one near it: screens end within cells.
-    bool reaches(int column, int row) const
-    {
-        return near(column, row, 2, [this](int x, int y) { return is_screen(x, y); }) > 0;
-    }
-
-private:
-    static constexpr int APART = 150;    // of them are an inch: from the middle of a dot to the white beside it
-    static constexpr int DARKER = 24;    // levels
-    static constexpr int LEAST_DOTS = 5; // percent of the pixels; those of small print have more
-    static constexpr int EVEN = 12;      // levels: how far paper without dots differs
-    static constexpr int MOST_EVEN = 15; // percent of the pixels; around small print a quarter
-    static constexpr int FEW = 2, MANY = 8;
-
-    template <class Is>
-    int near(int column, int row, int reach, Is is) const
-    {
-        int count = 0;
-        for (int y = std::max(0, row - reach); y <= std::min(rows_ - 1, row + reach); ++y)
-            for (int x = std::max(0, column - reach); x <= std::min(columns_ - 1, column + reach); ++x)
-                count += is(x, y);
-        return count;
-    }
-
-    bool is_screen(int column, int row) const
-    {
-        return near(column, row, 1, [this](int x, int y) { return dotted_[size_t(y * columns_ + x)]; }) >= 5;
-    }
-
-    const uint8_t *line(int y, std::vector<uint8_t> &grey) const
-    {
-        const uint8_t *const line = page_.line(std::clamp(y, 0, page_.height - 1));
-        if (!colour_)
-            return line;
-        grey.resize(size_t(page_.width));
-        RgbToGrayLine(line, grey.data(), page_.width, 77, 150, 29);
-        return grey.data();
-    }
-
-    // So many of each row of cells.
-    void look_at_lines(int count)
-    {
-        std::vector<uint8_t> greys[3];
-        std::vector<uint8_t> dots(size_t(columns_ * CELL) + 1), even(dots.size());
-        const auto sum_of = [](const std::vector<uint8_t> &marks, size_t column) {
-            return std::accumulate(&marks[column * CELL], &marks[column * CELL] + CELL, 0);
-        };
-        for (int row = 0; row < rows_; ++row) {
-            std::vector<int> dotCounts(size_t(columns_) + 1), evenCounts(dotCounts.size());
-            for (int i = 0; i < count; ++i) {
-                const int y = row * CELL + i * CELL / count + i % 2;
-                mark(line(y - apart_, greys[0]), line(y, greys[1]), line(y + apart_, greys[2]), dots.data(),
-                     even.data());
-                for (size_t column = 0; column < size_t(columns_); ++column) {
-                    dotCounts[column] += sum_of(dots, column);
-                    evenCounts[column] += sum_of(even, column);
-                }
-            }
-            for (size_t column = 0; column < size_t(columns_); ++column)
-                dotted_[size_t(row * columns_) + column] = 100 * dotCounts[column] >= LEAST_DOTS * CELL * count &&
-                                                           100 * evenCounts[column] <= MOST_EVEN * CELL * count;
-        }
-    }
-
-    void mark(const uint8_t *above, const uint8_t *line, const uint8_t *below, uint8_t *__restrict dots,
-              uint8_t *__restrict even) const
-    {
-        const uint8_t *const left = line - apart_, *const right = line + apart_;
-        for (int x = apart_, end = std::min(columns_ * CELL, page_.width - apart_); x < end; ++x) {
-            const uint8_t least = std::min(std::min(left[x], right[x]), std::min(above[x], below[x]));
-            const uint8_t most = std::max(std::max(left[x], right[x]), std::max(above[x], below[x]));
-            dots[x] = uint8_t(std::max(least, line[x]) - line[x]) >= DARKER;
-            even[x] = uint8_t(std::max(most, line[x]) - std::min(least, line[x])) <= EVEN;
-        }
-    }
-
-    const LockedPixels page_;
-    const bool colour_;
-    const int apart_, columns_, rows_;
-    std::vector<uint8_t> dotted_; // cells, line by line
-};
+constexpr int APART = 150;    // of them are an inch: from the middle of a dot to the white beside it
+constexpr int DARKER = 24;    // levels
+constexpr int LEAST_DOTS = 5; // percent of the pixels; those of small print have more
+constexpr int EVEN = 12;      // levels: how far paper without dots differs
+constexpr int MOST_EVEN = 15; // percent of the pixels; around small print a quarter
+constexpr int FEW = 2, MANY = 8;
 
 // The paper or tint beneath the print, in squares of some pixels.
 class Ground {
@@ -201,95 +97,110 @@ int level_of_paper(const Screens &screens, const Ground &ground, int width, int 
     return std::max<int>(1, others.size() < 10 ? tint : median(std::move(others)));
 }
 
-std::unique_ptr<CImage> greys_of(CImage *image)
+} // namespace
+
+Screens::Screens(CImage *page)
+    : page_(page), colour_(page->BitsPerPixel() == 24),
+      apart_(std::max(1, plausible_resolution(std::max(page->XRes(), page->YRes())) / APART)),
+      columns_(page->Width() / CELL), rows_(page->Height() / CELL), dotted_(size_t(columns_) * size_t(rows_))
 {
-    std::unique_ptr<CImage> made(new CImage); // of no class of the host, who may go
-    check(image->BitsPerPixel() == 8 ? made->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE)
-                                     : made->ConvertImageArea(image, 8, nullptr));
-    return made;
+    look_at_lines(FEW);
+    if (any())
+        look_at_lines(MANY);
 }
 
-void make_even(CImage *page, const Screens &screens)
+bool Screens::any() const
+{
+    constexpr int LEAST = 20; // cells
+    int count = 0;
+    for (int row = 0; row < rows_; ++row)
+        for (int column = 0; column < columns_; ++column)
+            count += is_screen(column, row);
+    return count >= LEAST;
+}
+
+template <class Is>
+int Screens::near(int column, int row, int reach, Is is) const
+{
+    int count = 0;
+    for (int y = std::max(0, row - reach); y <= std::min(rows_ - 1, row + reach); ++y)
+        for (int x = std::max(0, column - reach); x <= std::min(columns_ - 1, column + reach); ++x)
+            count += is(x, y);
+    return count;
+}
+
+bool Screens::is_screen(int column, int row) const
+{
+    return near(column, row, 1, [this](int x, int y) { return dotted_[size_t(y * columns_ + x)]; }) >= 5;
+}
+
+const uint8_t *Screens::line(int y, std::vector<uint8_t> &grey) const
+{
+    const uint8_t *const line = page_.line(std::clamp(y, 0, page_.height - 1));
+    if (!colour_)
+        return line;
+    grey.resize(size_t(page_.width));
+    RgbToGrayLine(line, grey.data(), page_.width, 77, 150, 29);
+    return grey.data();
+}
+
+// So many of each row of cells.
+void Screens::look_at_lines(int count)
+{
+    std::vector<uint8_t> greys[3];
+    std::vector<uint8_t> dots(size_t(columns_ * CELL) + 1), even(dots.size());
+    const auto sum_of = [](const std::vector<uint8_t> &marks, size_t column) {
+        return std::accumulate(&marks[column * CELL], &marks[column * CELL] + CELL, 0);
+    };
+    for (int row = 0; row < rows_; ++row) {
+        std::vector<int> dotCounts(size_t(columns_) + 1), evenCounts(dotCounts.size());
+        for (int i = 0; i < count; ++i) {
+            const int y = row * CELL + i * CELL / count + i % 2;
+            mark(line(y - apart_, greys[0]), line(y, greys[1]), line(y + apart_, greys[2]), dots.data(), even.data());
+            for (size_t column = 0; column < size_t(columns_); ++column) {
+                dotCounts[column] += sum_of(dots, column);
+                evenCounts[column] += sum_of(even, column);
+            }
+        }
+        for (size_t column = 0; column < size_t(columns_); ++column)
+            dotted_[size_t(row * columns_) + column] = 100 * dotCounts[column] >= LEAST_DOTS * CELL * count &&
+                                                       100 * evenCounts[column] <= MOST_EVEN * CELL * count;
+    }
+}
+
+void Screens::mark(const uint8_t *above, const uint8_t *line, const uint8_t *below, uint8_t *__restrict dots,
+                   uint8_t *__restrict even) const
+{
+    const uint8_t *const left = line - apart_, *const right = line + apart_;
+    for (int x = apart_, end = std::min(columns_ * CELL, page_.width - apart_); x < end; ++x) {
+        const uint8_t least = std::min(std::min(left[x], right[x]), std::min(above[x], below[x]));
+        const uint8_t most = std::max(std::max(left[x], right[x]), std::max(above[x], below[x]));
+        dots[x] = uint8_t(std::max(least, line[x]) - line[x]) >= DARKER;
+        even[x] = uint8_t(std::max(most, line[x]) - std::min(least, line[x])) <= EVEN;
+    }
+}
+
+bool Screens::reaches(int column, int row) const
+{
+    return near(column, row, 2, [this](int x, int y) { return is_screen(x, y); }) > 0;
+}
+
+void Screens::clear_from(CImage &greys) const
 {
     constexpr double SPREADS = 210; // are an inch
-    const LockedPixels to(page);
-    const int resolution = plausible_resolution(page->XRes());
-    const std::vector<uint8_t> greys = blur_grey(to, page->Bounds(), resolution / SPREADS);
-    const Ground ground(greys, to.width, to.height, resolution);
-    const int paper = level_of_paper(screens, ground, to.width, to.height);
+    const LockedPixels to(&greys);
+    const int resolution = plausible_resolution(greys.XRes());
+    const std::vector<uint8_t> blurred = blur_grey(to, greys.Bounds(), resolution / SPREADS);
+    const Ground ground(blurred, to.width, to.height, resolution);
+    const int paper = level_of_paper(*this, ground, to.width, to.height);
     const std::array<uint16_t, 256> gains = gains_for(paper);
     for (int top = 0; top < to.height; top += CELL)
         for (int left = 0; left < to.width; left += CELL) {
-            if (!screens.reaches(left / CELL, top / CELL))
+            if (!reaches(left / CELL, top / CELL))
                 continue;
             for (int y = top; y < std::min(top + CELL, to.height); ++y)
                 for (int x = left; x < std::min(left + CELL, to.width); ++x)
-                    to.line(y)[x] = uint8_t(std::min(paper, greys[size_t(y) * size_t(to.width) + size_t(x)] *
+                    to.line(y)[x] = uint8_t(std::min(paper, blurred[size_t(y) * size_t(to.width) + size_t(x)] *
                                                                 gains[ground.at(x, y)] / 256));
         }
-}
-
-struct Key {
-    uint64_t pixels;
-    bool operator==(const Key &) const = default;
-};
-
-struct EvenPage {
-    std::shared_ptr<CImage> greys{}; // null where the page stays as it is
-    std::vector<StampOverPrint> stamps{};
-};
-
-EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks)
-{
-    const bool hasStamps = stamps.find(), hasMarks = marks.find();
-    if (!hasStamps && !hasMarks && !screens.any())
-        return {};
-    std::shared_ptr<CImage> greys = greys_of(image);
-    std::vector<StampOverPrint> taken = hasStamps ? stamps.clear_from(*greys) : std::vector<StampOverPrint>();
-    if (taken.empty() && !hasMarks && !screens.any())
-        return {};
-    if (hasMarks)
-        marks.clear_from(*greys);
-    if (screens.any())
-        make_even(greys.get(), screens);
-    return {std::move(greys), std::move(taken)};
-}
-
-// Layout, recognition and engines ask for the same page.
-std::shared_ptr<EvenPage> even_page(CImage *image)
-{
-    if (image->BitsPerPixel() < 8 || image->IsPalette())
-        return nullptr;
-    const Screens screens(image);
-    Stamps stamps(image);
-    Watermarks marks(image);
-    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
-        return nullptr;
-    static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
-    return last.get({pixel_sum(*image)},
-                    [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); });
-}
-
-} // namespace
-
-std::shared_ptr<CImage> without_dots(CImage *page)
-{
-    std::shared_ptr<EvenPage> even;
-    status_of([&] { even = even_page(page); }); // without memory the page stays as it is
-    return even ? even->greys : nullptr;
-}
-
-std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page)
-{
-    std::shared_ptr<EvenPage> even;
-    status_of([&] { even = even_page(page); });
-    return even && !even->stamps.empty() ? std::shared_ptr<const std::vector<StampOverPrint>>(even, &even->stamps)
-                                         : nullptr;
-}
-
-bool is_tinted_by_dots(CImage *page)
-{
-    bool found = false;
-    status_of([&] { found = page->BitsPerPixel() >= 8 && !page->IsPalette() && Screens(page).any(); });
-    return found;
 }

@@ -1,0 +1,87 @@
+// The greys of a page without what hides its print: stamps, watermarks, and the dots of tints, in this order.
+#include <memory>
+#include <vector>
+
+#include "IMG/image_calls.h"
+#include "IMG/pixel_sum.h"
+#include "ImgProc/black_white/grey_screens.h"
+#include "ImgProc/black_white/last_pages.h"
+#include "ImgProc/black_white/stamps.h"
+#include "ImgProc/black_white/watermarks.h"
+#include "ImgProc/page_for_reading.h"
+#include "even_tints.h"
+
+namespace {
+
+std::unique_ptr<CImage> greys_of(CImage *image)
+{
+    std::unique_ptr<CImage> made(new CImage); // of no class of the host, who may go
+    check(image->BitsPerPixel() == 8 ? made->GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE)
+                                     : made->ConvertImageArea(image, 8, nullptr));
+    return made;
+}
+
+struct Key {
+    uint64_t pixels;
+    bool operator==(const Key &) const = default;
+};
+
+struct EvenPage {
+    std::shared_ptr<CImage> greys{}; // null where the page stays as it is
+    std::vector<StampOverPrint> stamps{};
+};
+
+EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks)
+{
+    const bool hasStamps = stamps.find(), hasMarks = marks.find();
+    if (!hasStamps && !hasMarks && !screens.any())
+        return {};
+    std::shared_ptr<CImage> greys = greys_of(image);
+    std::vector<StampOverPrint> taken = hasStamps ? stamps.clear_from(*greys) : std::vector<StampOverPrint>();
+    if (taken.empty() && !hasMarks && !screens.any())
+        return {};
+    if (hasMarks)
+        marks.clear_from(*greys);
+    if (screens.any())
+        screens.clear_from(*greys);
+    return {std::move(greys), std::move(taken)};
+}
+
+// Layout, recognition and engines ask for the same page.
+std::shared_ptr<EvenPage> even_page(CImage *image)
+{
+    if (image->BitsPerPixel() < 8 || image->IsPalette())
+        return nullptr;
+    const Screens screens(image);
+    Stamps stamps(image);
+    Watermarks marks(image);
+    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
+        return nullptr;
+    static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
+    return last.get({pixel_sum(*image)},
+                    [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); });
+}
+
+} // namespace
+
+std::shared_ptr<CImage> without_dots(CImage *page)
+{
+    std::shared_ptr<EvenPage> even;
+    status_of([&] { even = even_page(page); }); // without memory the page stays as it is
+    return even ? even->greys : nullptr;
+}
+
+std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page)
+{
+    std::shared_ptr<EvenPage> even;
+    status_of([&] { even = even_page(page); });
+    return even && !even->stamps.empty() ? std::shared_ptr<const std::vector<StampOverPrint>>(even, &even->stamps)
+                                         : nullptr;
+}
+
+bool is_tinted_by_dots(CImage *page)
+{
+    bool found = false;
+    status_of([&] { found = page->BitsPerPixel() >= 8 && !page->IsPalette() && Screens(page).any(); });
+    return found;
+}
