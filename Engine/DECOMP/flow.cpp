@@ -42,6 +42,9 @@ void FindColumns(Context &c)
     KeepFigureRows(c);
     c.figures = TablesOfFigures(c, single);
     c.figures.insert(c.figures.end(), c.priced.begin(), c.priced.end());
+    c.statements = FindStatements(c, single);
+    for (const Statement &statement : c.statements)
+        c.figures.push_back(statement.rect);
     KeepFigureTables(c);
     KeepTerms(c);
 }

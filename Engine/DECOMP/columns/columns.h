@@ -106,7 +106,13 @@ std::vector<Alley> AlleysBetweenTerms(const Context &, std::vector<RECT> lists);
 
 // ---- tables_of_figures.cpp ----
 std::vector<RECT> TablesOfFigures(const Context &, const PageWords &singleWords);
+// Text beside a table may stand level with its rows. Most of its lines go on from the one above, and begin with a small letter.
+bool BelongToFigures(const Context &, const Column &figures, const Column &beside);
 void KeepFigureTables(Context &); // no alley runs through one of Context::figures
+
+// ---- statements.cpp ----
+std::vector<Statement> FindStatements(const Context &, const PageWords &singleWords);
+const Statement *StatementIn(const Context &, const RECT &block); // that is all of it; null for none
 
 // ---- priced_lists.cpp ----
 std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); // with notes below their items

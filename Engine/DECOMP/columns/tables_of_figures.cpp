@@ -107,9 +107,9 @@ private:
         for (size_t k = left; k < right; ++k)
             table = Hull(table, columns[k].rect);
         const Column &first = columns[left];
-        for (; left > 0 && belongs_to(first, columns[left - 1]); --left)
+        for (; left > 0 && BelongToFigures(c_, first, columns[left - 1]); --left)
             table = Hull(table, columns[left - 1].rect);
-        for (; right < columns.size() && belongs_to(first, columns[right]); ++right)
+        for (; right < columns.size() && BelongToFigures(c_, first, columns[right]); ++right)
             table = Hull(table, columns[right].rect);
         return table;
     }
@@ -129,14 +129,6 @@ private:
         return width < SIGN * height_ || (width < WORD * height_ && !IsNumbers(c_, column));
     }
 
-    // Text beside a table may stand level with its rows. Most of its lines go on from the one above, and begin with a small letter.
-    bool belongs_to(const Column &figures, const Column &beside) const
-    {
-        constexpr int LEVEL = 70; // of a hundred lines: headings have no figures, and sums no name
-        return EvenLines(figures.lines, beside.lines) >= LEVEL &&
-               !(beside.prose() && 2 * CountLetters(c_, beside).names < beside.count());
-    }
-
     const Context &c_;
     const PageRows &rows_;
     const int height_;
@@ -144,6 +136,13 @@ private:
 };
 
 } // namespace
+
+bool BelongToFigures(const Context &c, const Column &figures, const Column &beside)
+{
+    constexpr int LEVEL = 70; // of a hundred lines: headings have no figures, and sums no name
+    return EvenLines(figures.lines, beside.lines) >= LEVEL &&
+           !(beside.prose() && 2 * CountLetters(c, beside).names < beside.count());
+}
 
 std::vector<RECT> TablesOfFigures(const Context &c, const PageWords &singleWords)
 {

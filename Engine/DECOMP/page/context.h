@@ -205,6 +205,13 @@ struct Alley {
     bool sparse = false;  // single lines stand beside it, far apart: one on either side is enough to be cut
 };
 
+// A table of figures below a head that ruling lines part from them.
+struct Statement {
+    RECT rect{};
+    int figures = 0;        // where they begin below the head
+    std::vector<Span> gaps; // between the columns; the sign of a currency belongs to the figure behind it
+};
+
 // Terms with what they mean, as a glossary or a reference card has them (columns/rows_of_terms.cpp).
 struct TermRows {
     RECT rect{};
@@ -268,6 +275,7 @@ struct Context {
     std::vector<TermRows> terms;
     std::vector<RECT> readAcross; // what is surely read row by row
     std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
+    std::vector<Statement> statements;
     std::vector<RECT> priced;     // those with notes below their items, as menus have them
 
     // What the pipeline knows.

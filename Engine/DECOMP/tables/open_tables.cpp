@@ -314,7 +314,12 @@ private:
 
 void FindOpenTables(Context &c)
 {
-    for (const RECT &table : OpenTables(c).find())
+    std::vector<RECT> tables;
+    for (const Statement &statement : c.statements)
+        tables.push_back(statement.rect);
+    const std::vector<RECT> more = OpenTables(c).find();
+    tables.insert(tables.end(), more.begin(), more.end());
+    for (const RECT &table : tables)
         if (std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
                          [&](const Block &b) { return Overlap(b.rect, table); }))
             AddTableBlock(c, table, 1);

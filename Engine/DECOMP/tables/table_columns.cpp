@@ -8,6 +8,7 @@
 #include <set>
 #include <utility>
 
+#include "DECOMP/columns/columns.h"
 #include "DECOMP/tables/table_parts.h"
 #include "DECOMP/tables/tables.h"
 #include "img.h"
@@ -548,6 +549,13 @@ bool HasLeader(const Context &c, const RECT &space)
 
 ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
+    if (const Statement *statement = StatementIn(c, b.rect); statement && !statement->gaps.empty()) {
+        ColumnGaps known;
+        known.table = true;
+        for (const Span &gap : statement->gaps)
+            known.gaps.push_back({gap.left, gap.right});
+        return known;
+    }
     ColumnGaps found = Coverage(c, b, words).gaps();
     if (!found.table)
         return found;

@@ -64,6 +64,14 @@ struct Line {
         return repeats() || across || !std::includes(above.begin(), above.end(), columns.begin(), columns.end());
     }
     bool is_name() const { return columns.size() == 1 && columns.contains(0); }
+    bool has_name_and_figures() const // as the line above
+    {
+        return columns.contains(0) && above.contains(0) && std::min(columns.size(), above.size()) > 1;
+    }
+    bool ends_name() const // that began above, with the figures beside a later line of it
+    {
+        return above.size() == 1 && above.contains(0) && columns.size() > 1 && columns.contains(0);
+    }
     bool is_below_head() const // that has no word for the names
     {
         return above.size() > 1 && !above.contains(0) && columns.contains(0) &&
@@ -75,7 +83,8 @@ struct Line {
 class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
-        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps)
+        : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps),
+          statement_(StatementIn(context, block.rect))
     {
     }
 
@@ -93,7 +102,9 @@ public:
         rows += cut_records(); // also below the boxes of an invoice
         if (hasBoxes)
             return;
-        find_lines(rows >= MANY_RULED_ROWS ? 0 : end_of_head());
+        if (statement_)
+            rows += cut_below_groups(statement_->figures);
+        find_lines(statement_ ? statement_->figures : rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
         std::erase_if(lines_, [this](const Line &line) { return records_.contains(ruled_row_of(line)); });
         keep_beginnings();
@@ -292,6 +303,24 @@ private:
         return names && figures;
     }
 
+    // A name over several columns has a line of its own below it, and no other cell ends there.
+    int cut_below_groups(int endOfHead)
+    {
+        const int near = c_.yres / 15;
+        int cuts = 0;
+        for (const RuleLine &rule : c_.horizontalRules) {
+            const int y = rule.y - b_.rect.top;
+            if (y < near || rule.y > endOfHead - near || rule.x < b_.rect.left - near ||
+                rule.x + rule.length > b_.rect.right + near ||
+                std::any_of(table_.Cells().begin(), table_.Cells().end(),
+                            [&](const CELL_INFO &cell) { return Near(cell.rect.top, y, near); }))
+                continue;
+            table_.EndSelection();
+            cuts += table_.SplitCells(0, y, 0, 0, nullptr, nullptr) == ZOV_OK;
+        }
+        return cuts;
+    }
+
     void find_lines(int start)
     {
         // What is as low as both begins no line.
@@ -438,8 +467,9 @@ private:
         constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
         constexpr int AS_BEFORE = 125;                // of the last step within the cell
         constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
-        const bool ruled = rules_part_rows(), notes = has_notes_below_names();
+        const bool ruled = rules_part_rows() && (!statement_ || rules_part_most()), notes = has_notes_below_names();
         const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
+        const int ofFigures = usual_step([](const Line &line) { return line.has_name_and_figures(); });
         const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
         const int ofWrapped =
             usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
@@ -449,6 +479,8 @@ private:
         const auto goes_on = [&](const Line &line) {
             if (line.ruled)
                 return false;
+            if (statement_ && !ruled && !line.is_name())
+                return line.ends_name() && closer(line, OF_ROWS, ofFigures);
             const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
                 return line.is_name() || (!apart && !(line.is_below_head() && ruled_row_of(line) == 0));
@@ -496,6 +528,13 @@ private:
             repeated += !line.ruled && line.repeats_most() && 2 * line.columns.size() > gaps_.size() + 1;
         }
         return ruled >= FEWEST_RULED && 5 * repeated < MOST_REPEATED * others;
+    }
+
+    // Others lie above and below the sums alone.
+    bool rules_part_most() const
+    {
+        return 2 * std::count_if(lines_.begin(), lines_.end(), [](const Line &line) { return line.ruled; }) >
+               std::ssize(lines_);
     }
 
     // On a menu most names have a line below them that tells more, and the price stands beside the name. With more columns, as
@@ -550,6 +589,7 @@ private:
     CTable &table_;
     const std::vector<RECT> &words_;
     const std::vector<ColumnGap> &gaps_;
+    const Statement *const statement_; // each line with figures begins a row; null for other tables
     std::vector<Line> lines_;
     int openRow_ = -1;
     std::set<int> records_; // tops of what ruling lines leave, where the rows are known
