@@ -4,23 +4,23 @@
 // (IMG/preprocess.cpp):
 //
 //     streaks of dust in a feeder, rings of cups       cleaning/streaks.cpp, coffee_rings.cpp
-//     a negative                                       black_white/inversion.cpp
+//     a negative                                       white_print/inversion.cpp
 //     upright and straight                             turning/skew.cpp, deskew.cpp
 //
 // The layout sees a black-and-white image of it (plain() in IMG/recognition_image.cpp):
 //
-//     without stamps, watermarks and the dots of tints    black_white/even_page.cpp
+//     without stamps, watermarks and the dots of tints    overprint/even_page.cpp
 //     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
 //       paper and what shows through have their own
-//     dots of needle printers become strokes              black_white/join_dots.cpp
-//     screens of a page that came in black and white      black_white/screens.cpp
+//     dots of needle printers become strokes              dots/join_dots.cpp
+//     screens of a page that came in black and white      dots/screens.cpp
 //     dust                                                cleaning/dust.cpp
 //
 // Letters are read from that image once more is done to it (recognition() there):
 //
 //     specks; thin strokes of a page that came so         cleaning/filters.cpp, thin_strokes.cpp
 //     zones with thresholds of their own                  IMG/zone_binarisation.cpp
-//     white print on dark boxes and bars                  black_white/dark_boxes.cpp, inversion.cpp
+//     white print on dark boxes and bars                  white_print/dark_boxes.cpp, inversion.cpp
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
 // Dark boxes with white print on them, and dark areas that only have white in them.
-#include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/white_print/dark_boxes.h"
 
 #include <cmath>
 #include <doctest/doctest.h>

@@ -1,5 +1,5 @@
 #include "DECOMP/page/page.h"
-#include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/white_print/dark_boxes.h"
 #include "img.h"
 
 namespace decomp {

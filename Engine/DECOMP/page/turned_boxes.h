@@ -8,7 +8,7 @@
 
 #include "DECOMP/page/context.h"
 #include "Ground/thread_settings.h"
-#include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/white_print/dark_boxes.h"
 #include "imgapi.h"
 
 namespace decomp {

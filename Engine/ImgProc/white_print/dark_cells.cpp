@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/dark_cells.h"
+#include "ImgProc/white_print/dark_cells.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "ImgProc/black_white/dark_ground.h"
+#include "ImgProc/white_print/dark_ground.h"
 
 // Of a black-and-white page. The source is the grey or colour page that it was made of with this IMG_RESENH, or null. Those that
 // are known already are left out.

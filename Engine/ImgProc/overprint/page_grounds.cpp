@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/page_grounds.h"
+#include "ImgProc/overprint/page_grounds.h"
 
 #include <algorithm>
 #include <numeric>

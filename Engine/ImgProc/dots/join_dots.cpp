@@ -11,7 +11,7 @@
 #include "IMG/marks.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/letter_count.h"
-#include "ImgProc/black_white/text_test.h"
+#include "ImgProc/dots/text_test.h"
 #include "ImgProc/page_for_reading.h"
 #include "medians.h"
 #include "qvkit/kernels.h"

@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/stamps.h"
+#include "ImgProc/overprint/stamps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "IMG/likely_resolution.h"
-#include "ImgProc/black_white/stamp_lines.h"
+#include "ImgProc/overprint/stamp_lines.h"
 #include "joined_cells.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/stamp_inks.h"
+#include "ImgProc/overprint/stamp_inks.h"
 
 #include <algorithm>
 #include <array>

@@ -4,7 +4,7 @@
 //
 // A title may lie across bright and dark parts: each letter is cut half-way between its own level and that of its ground.
 // One on a light streak hangs together with it at all levels; it is what fills a gap between its neighbours.
-#include "ImgProc/black_white/light_titles.h"
+#include "ImgProc/white_print/light_titles.h"
 
 #include <algorithm>
 #include <array>
@@ -13,9 +13,9 @@
 #include "Ground/side_by_side.h"
 #include "IMG/answers.h"
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/dark_cells.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/print_lines.h"
+#include "ImgProc/white_print/dark_cells.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 #include "rects.h"

@@ -3,7 +3,7 @@
 //
 // A dot is darker than what lies to its left and right, above and below it; strokes go on in some direction. Where such pixels
 // are many, and hardly any paper lies between them, there is a screen.
-#include "ImgProc/black_white/grey_screens.h"
+#include "ImgProc/overprint/grey_screens.h"
 
 #include <algorithm>
 #include <array>

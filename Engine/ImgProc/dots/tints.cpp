@@ -1,7 +1,7 @@
 // Dots are ink, or white within ink, that is short in both directions; the strokes of letters are long in one. The page
 // is looked at in cells, and where cells full of dots lie side by side there is a screen. A tint is a part of it that has
 // the same share of ink everywhere between its letters. A photograph falls into many small ones.
-#include "ImgProc/black_white/tints.h"
+#include "ImgProc/dots/tints.h"
 
 #include <algorithm>
 #include <cmath>

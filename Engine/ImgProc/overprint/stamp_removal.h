@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "ImgProc/black_white/stamp_inks.h"
+#include "ImgProc/overprint/stamp_inks.h"
 #include "rects.h"
 
 // A value for each pixel of an area.

@@ -1,7 +1,7 @@
 // The page is looked at in cells of an eighteenth of an inch: where neighbouring cells are mostly black there may be a dark
 // ground. Its sides must be black, but for a few letters that touch them, and nearly all the white in it must be print. A panel
 // that touches a photograph is one of the large rectangles of dark cells.
-#include "ImgProc/black_white/printed_grounds.h"
+#include "ImgProc/white_print/printed_grounds.h"
 
 #include <algorithm>
 #include <iterator>
@@ -9,8 +9,8 @@
 #include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
 #include "IMG/job_copy.h"
-#include "ImgProc/black_white/dark_cells.h"
-#include "ImgProc/black_white/white_print.h"
+#include "ImgProc/white_print/dark_cells.h"
+#include "ImgProc/white_print/white_print.h"
 #include "rects.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Whether the white on a dark ground is print, and whether a light title on a photograph is one.
 #pragma once
 
-#include "ImgProc/black_white/dark_ground.h"
 #include "ImgProc/black_white/print_lines.h"
+#include "ImgProc/white_print/dark_ground.h"
 
 // The lines of its print.
 PrintLines lines_on(const DarkGround &ground, int resolution);

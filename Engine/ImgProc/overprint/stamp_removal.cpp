@@ -1,6 +1,6 @@
 // Ink dims what lies below it by the same share everywhere, and that share is given back. Where the stamp was darker than
 // elsewhere specks are left, which are smaller than letters.
-#include "ImgProc/black_white/stamp_removal.h"
+#include "ImgProc/overprint/stamp_removal.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/watermarks.h"
+#include "ImgProc/overprint/watermarks.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,7 @@
 
 #include "IMG/grey.h"
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/page_grounds.h"
+#include "ImgProc/overprint/page_grounds.h"
 #include "joined_cells.h"
 #include "medians.h"
 #include "qvkit/kernels.h"

@@ -4,7 +4,7 @@
 
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
-#include "ImgProc/black_white/stamp_removal.h"
+#include "ImgProc/overprint/stamp_removal.h"
 #include "joined_cells.h"
 #include "stamps_over_print.h"
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/stamp_lines.h"
+#include "ImgProc/overprint/stamp_lines.h"
 #include "joined_cells.h"
 #include "medians.h"
 #include "stamps_over_print.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/stamp_removal.h"
+#include "ImgProc/overprint/stamp_removal.h"
 #include "stamps_over_print.h"
 
 struct StampCells {

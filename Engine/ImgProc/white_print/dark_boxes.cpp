@@ -3,18 +3,18 @@
 // White print on a middle tint, such as grey or green, is lost where the page is cut into black and white. A page that
 // has such tints is cut a second time, close below the level of its paper, and searched again. There the white titles on
 // photographs show, too: a photograph's own shades are darker than paper.
-#include "ImgProc/black_white/dark_boxes.h"
+#include "ImgProc/white_print/dark_boxes.h"
 
 #include <algorithm>
 #include <array>
 
 #include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
-#include "ImgProc/black_white/dark_cells.h"
-#include "ImgProc/black_white/light_titles.h"
 #include "ImgProc/black_white/page_levels.h"
-#include "ImgProc/black_white/printed_grounds.h"
-#include "ImgProc/black_white/white_print.h"
+#include "ImgProc/white_print/dark_cells.h"
+#include "ImgProc/white_print/light_titles.h"
+#include "ImgProc/white_print/printed_grounds.h"
+#include "ImgProc/white_print/white_print.h"
 #include "imgproc.h"
 #include "joined_dots.h"
 #include "rects.h"

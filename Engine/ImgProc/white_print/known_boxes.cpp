@@ -1,8 +1,8 @@
 // The dark boxes of the last pages are kept: layout and recognition both ask for them.
 #include "Ground/thread_settings.h"
 #include "IMG/pixel_sum.h"
-#include "ImgProc/black_white/dark_boxes.h"
 #include "ImgProc/black_white/last_pages.h"
+#include "ImgProc/white_print/dark_boxes.h"
 #include "img.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "ImgProc/black_white/dark_ground.h"
+#include "ImgProc/white_print/dark_ground.h"
 
 class DarkBoxes {
 public:

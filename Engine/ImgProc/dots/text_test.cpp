@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/text_test.h"
+#include "ImgProc/dots/text_test.h"
 
 #include <algorithm>
 #include <vector>

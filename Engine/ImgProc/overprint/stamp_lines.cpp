@@ -1,4 +1,4 @@
-#include "ImgProc/black_white/stamp_lines.h"
+#include "ImgProc/overprint/stamp_lines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // A shape counts as a letter by its size alone. Print is told by how letters stand: of like height, in lines, with little else
 // between them. A number in a disc, a word at the side of a box and the head of a table have too few for that, so they have
 // rules of their own.
-#include "ImgProc/black_white/white_print.h"
+#include "ImgProc/white_print/white_print.h"
 
 #include <algorithm>
 #include <array>

@@ -4,10 +4,10 @@
 
 #include "IMG/image_calls.h"
 #include "IMG/pixel_sum.h"
-#include "ImgProc/black_white/grey_screens.h"
 #include "ImgProc/black_white/last_pages.h"
-#include "ImgProc/black_white/stamps.h"
-#include "ImgProc/black_white/watermarks.h"
+#include "ImgProc/overprint/grey_screens.h"
+#include "ImgProc/overprint/stamps.h"
+#include "ImgProc/overprint/watermarks.h"
 #include "ImgProc/page_for_reading.h"
 #include "even_tints.h"
 

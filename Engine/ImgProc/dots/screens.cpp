@@ -8,8 +8,8 @@
 
 #include "IMG/image_calls.h"
 #include "ImgProc/black_white/ink_blur.h"
-#include "ImgProc/black_white/text_test.h"
-#include "ImgProc/black_white/tints.h"
+#include "ImgProc/dots/text_test.h"
+#include "ImgProc/dots/tints.h"
 #include "ImgProc/page_for_reading.h"
 
 namespace {

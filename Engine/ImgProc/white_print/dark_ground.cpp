@@ -2,7 +2,7 @@
 // both sides, or above and below it, no further apart than a stroke of large print is wide: letters that touch a side, too.
 //
 // What is as thin as a ruling line is none of the ground, and what is as flat as the worn side of a bar is no print.
-#include "ImgProc/black_white/dark_ground.h"
+#include "ImgProc/white_print/dark_ground.h"
 
 #include <algorithm>
 #include <array>

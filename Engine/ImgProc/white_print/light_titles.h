@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "ImgProc/black_white/dark_ground.h"
+#include "ImgProc/white_print/dark_ground.h"
 
 // Looks on the dark parts of a grey or colour page for print that is nearly white. The grounds lie on its black-and-white image,
 // which has this size: an IMG_RESENH may have enlarged it.
