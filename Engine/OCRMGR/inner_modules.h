@@ -51,7 +51,8 @@ private:
     void drop_dictionaries(HCHK check);
 
     std::atomic<bool> attachLanguages_{true};
-    mutable platform::Mutex mutex_; // of all that follows: the dictionaries of a first page load beside its recognition
+    // Of all that follows: the dictionaries of a first page load beside its recognition.
+    mutable platform::Mutex dictionaryMutex_;
     bool userChanged_ = true, extensionChanged_ = true;
     std::string userFile_, userSection_, extensionFile_;
     HDICT user_ = nullptr, extension_ = nullptr;

@@ -42,7 +42,7 @@ OSpell::OSpell() : OModule({nullptr, MODULE_SPELL, RM_NONE, {FM_NONE}, true})
 // One that was changing the dictionaries does not go on in a forked child; the next page there attaches them again.
 void OSpell::forget_parents_thread()
 {
-    if (mutex_.is_orphaned())
+    if (dictionaryMutex_.is_orphaned())
         attachLanguages_ = userChanged_ = extensionChanged_ = true;
 }
 
@@ -83,7 +83,7 @@ void OSpell::drop_dictionaries(HCHK check)
 
 ZOVERR OSpell::FreeCheckHandle()
 {
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     if (HCHK check = manager().check.exchange(nullptr)) {
         drop_dictionaries(check);
         ChkFreeCheckHandle(check);
@@ -186,7 +186,7 @@ ZOVERR OSpell::UpdateCheckHandle(HCHK given)
     ManagerState &state = manager();
     if (!recognitionSettings.spell)
         return ZOV_OK;
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     if (given) {
         HCHK former = state.check.exchange(given);
         if (former && former != given) {
@@ -243,7 +243,7 @@ void OSpell::SetLanguage(int32_t language)
 ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)
 {
     const std::string newFile = cut(file), newSection = cut(section);
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     if (newFile.empty()) {
         userChanged_ |= !userFile_.empty();
         userFile_.clear();
@@ -258,7 +258,7 @@ ZOVERR OSpell::SetUserDictionary(const char *file, const char *section)
 
 ZOVERR OSpell::GetUserDictionary(char *file, uint32_t fileSize, char *section, uint32_t sectionSize) const
 {
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     copy_out(userFile_, file, fileSize);
     copy_out(userSection_, section, sectionSize);
     return ZOV_OK;
@@ -267,7 +267,7 @@ ZOVERR OSpell::GetUserDictionary(char *file, uint32_t fileSize, char *section, u
 ZOVERR OSpell::SetVerticalDictionary(const char *file)
 {
     const std::string name = cut(file);
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     extensionChanged_ |= name.empty() || name != extensionFile_;
     extensionFile_ = name;
     return ZOV_OK;
@@ -275,7 +275,7 @@ ZOVERR OSpell::SetVerticalDictionary(const char *file)
 
 ZOVERR OSpell::GetVerticalDictionary(char *file, uint32_t size) const
 {
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(dictionaryMutex_);
     copy_out(extensionFile_, file, size);
     return ZOV_OK;
 }
