@@ -316,8 +316,8 @@ ZOVAPI ZOVERR ZovConvertUnicode2CodePage(char16_t character, uint8_t *bytes);
 
 /* ---- documents ---- */
 
-/* The names of all formats, such as "HTML 4.0"; 2561 ends. Some are written by programs: ZovSetTextFormat answers 2571 for one
- * that is missing, and the last error names it. */
+/* The names of all formats, such as "HTML 4.0"; 2561 ends. ZovSetTextFormat takes them to the letter, and answers 2563 for any
+ * other. Some are written by programs: it answers 2571 for one that is missing, and the last error names it. */
 ZOVAPI ZOVERR ZovGetFirstTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovGetNextTextFormat(char *buffer, uint32_t size);
 ZOVAPI ZOVERR ZovSetTextFormat(const char *name);
