@@ -120,6 +120,9 @@ ZOVAPI ZOVERR ZovSaveImg(const char *file, int32_t format, HIMG image, int32_t a
 ZOVAPI ZOVERR ZovSaveImgArea(const char *file, int32_t format, HIMG image, const RECT *rect, int32_t append);
 ZOVAPI ZOVERR ZovMatchImgFileFormat(HIMG image, int32_t format, int32_t *match);
 ZOVAPI ZOVERR ZovIsMultipageImgFileFormat(int32_t format, int32_t *enabled);
+/* The pages of TIFF files. One that is copied from file to file keeps its data as it is stored; 519 and 524 refuse what cannot be
+ * copied so, such as LZW pages and those in several strips. Pages that are deleted or replaced stay in the file, out of reach,
+ * until it is packed. */
 ZOVAPI ZOVERR ZovAppendImgFilePage(const char *file, const char *source, int32_t page);
 ZOVAPI ZOVERR ZovDeleteImgFilePage(const char *file, int32_t page);
 ZOVAPI ZOVERR ZovInsertImgFilePage(HIMG image, const char *file, int32_t page, int32_t format);
