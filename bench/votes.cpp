@@ -8,8 +8,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "OCRMGR/engines/vote_routes.h"
 #include "OCRMGR/manager_state.h"
-#include "OCRMGR/vote_routes.h"
 #include "Vote/voting.h"
 #include "chr.h"
 #include "imgapi.h"

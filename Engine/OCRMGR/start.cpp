@@ -5,11 +5,11 @@
 #include <algorithm>
 
 #include "Ground/job_worker.h"
-#include "OCRMGR/engine_settings.h"
-#include "OCRMGR/engines.h"
-#include "OCRMGR/page_job.h"
-#include "OCRMGR/plug_ins.h"
-#include "OCRMGR/result_file.h"
+#include "OCRMGR/engines/engines.h"
+#include "OCRMGR/engines/plug_ins.h"
+#include "OCRMGR/reading/page_job.h"
+#include "OCRMGR/reading/result_file.h"
+#include "OCRMGR/settings/engine_settings.h"
 #include "chr.h"
 #include "output.h"
 #include "spell.h"

@@ -7,8 +7,8 @@
 #include <sstream>
 #include <thread>
 
-#include "OCRMGR/barcode2d_parameters.h"
-#include "OCRMGR/engines.h"
+#include "OCRMGR/engines/barcode2d_parameters.h"
+#include "OCRMGR/engines/engines.h"
 #include "files.h"
 #include "forms.h"
 

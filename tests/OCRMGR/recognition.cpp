@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "Ground/job_worker.h"
-#include "OCRMGR/engines.h"
+#include "OCRMGR/engines/engines.h"
 #include "chr.h"
 #include "ocr.h"
 #include "page.h"

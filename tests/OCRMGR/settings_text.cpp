@@ -5,7 +5,7 @@
 #include <sstream>
 #include <unistd.h>
 
-#include "OCRMGR/setting_keys.h"
+#include "OCRMGR/settings/setting_keys.h"
 #include "chr.h"
 #include "ocr.h"
 #include "page.h"

@@ -6,8 +6,8 @@
 #include <functional>
 #include <thread>
 
-#include "OCRMGR/engines.h"
-#include "OCRMGR/vote_routes.h"
+#include "OCRMGR/engines/engines.h"
+#include "OCRMGR/engines/vote_routes.h"
 #include "chr.h"
 #include "ocr.h"
 #include "page.h"

@@ -1,0 +1,188 @@
+// Finding the zones of a page, in a worker of its own. The locator works on a copy; its zones reach the image when it
+// is done.
+#include <memory>
+#include <optional>
+
+#include "Ground/guard.h"
+#include "Ground/job_worker.h"
+#include "Ground/page_statistics.h"
+#include "IMG/job_copy.h"
+#include "IMG/registry.h"
+#include "IMG/resolution.h"
+#include "OCRMGR/engines/engines.h"
+#include "OCRMGR/reading/early_reading.h"
+#include "decomp.h"
+#include "imgapi.h"
+
+namespace {
+
+constexpr int32_t UNNUMBERED = 99; // and above: the locator knew no place for the zone
+
+JobWorker &worker()
+{
+    static JobWorker &location = *new JobWorker; // a call may outlast what exit() destroys
+    return location;
+}
+
+ZOVERR locate_with(ZOVERR (*locator)(HIMG, int32_t, const RECT *), ZONE_ORIGIN origin, CImage &image, const RECT *area)
+{
+    ODecomp &decomp = decomp_module();
+    const ModuleUse use(decomp);
+    if (use.code != ZOV_OK)
+        return use.code;
+    DecompSetCallback(ZoneProgress);
+    const ZOVERR code = locator(image.Handle(), static_cast<int32_t>(decomp.singleColumn), area);
+    manager().zoneOrigin = origin;
+    return code;
+}
+
+ZOVERR locate_with_engine(CImage &image, const RECT *area)
+{
+    OPirra &engine = zoning_module();
+    image.FreeZoneBuffer();
+    ZovTrace(TRACE_LINE, "LocatePirraZones...\n");
+    const ZOVERR code = engine.entries.LocatePirraZones(
+        image.Handle(), 0, 0, 0, area, decomp_module().singleColumn ? PIRRA_ONE_COLUMN : PIRRA_COLUMNS, ZoneProgress);
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    DecompRendRayZones(image.Handle());
+    return code;
+}
+
+ZOVERR locate_with_layout(CImage &image, const RECT *area)
+{
+    return locate_with(DecompLocate, ORIGIN_DECOMP, image, area);
+}
+
+ZOVERR locate(CImage &image, const RECT *area)
+{
+    enum : uint32_t { CHOOSE = 0, LAYOUT = 1, WITH_ENGINE = 2, FAST = 3 };
+    const auto first_that_works = [&](auto first, auto second) {
+        const ZOVERR code = guarded([&] { return first(image, area); });
+        return code == ZOV_OK || code == ZOV_STOPPED ? code : second(image, area);
+    };
+    uint32_t method = manager().decompMethod;
+    if (!zoning_module().loaded() && method != FAST) // a settings file may name it, also where there is none
+        method = LAYOUT;
+    switch (method) {
+    case CHOOSE:
+        return manager().tradeoff == TRADEOFF_ACCURATE ? first_that_works(locate_with_engine, locate_with_layout)
+                                                       : first_that_works(locate_with_layout, locate_with_engine);
+    case WITH_ENGINE: return locate_with_engine(image, area);
+    case FAST: return locate_with(DecompLocateFast, ORIGIN_FAST, image, area);
+    default: return locate_with_layout(image, area);
+    }
+}
+
+ZOVERR locate_asian(CImage &image, const RECT *area)
+{
+    if (!OcrRmAvailable(RM_ASN))
+        return ZOV_MODULE_NOT_FOUND;
+    const ZOVERR code = asian_module().LocateZones(image.Handle(), area);
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        image.SetZoneRM(i, RM_ASN);
+        image.SetZoneFM(i, FM_ASIAN);
+    }
+    return code;
+}
+
+void number_zones(CImage &image)
+{
+    int32_t last = 0;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i) {
+        if (image.Zone(i).seq >= UNNUMBERED)
+            image.SetZoneSeq(i, last + 1);
+        last = image.Zone(i).seq;
+    }
+}
+
+ZOVERR locate_zones(CImage &image, const RECT *area)
+{
+    if (image.ZoneCount() > 0)
+        image.FreeZoneBuffer();
+    if (ZOVERR code = manager().engineMode == MODE_ASIAN ? locate_asian(image, area) : locate(image, area))
+        return code;
+    number_zones(image);
+    return image.ZoneCount() > 0 ? ZOV_OK : ZOV_OCR_NO_ZONES;
+}
+
+ZOVERR locate_in_worker(CImage &image, const RECT *area)
+{
+    const std::optional<RECT> wanted = area ? std::optional(*area) : std::nullopt; // the caller's may go
+    return run_on_copy(
+        worker(), manager().timeOut, image, PageUse::READS,
+        [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
+        [&image](const std::shared_ptr<CImage> &copy) {
+            take_back_twin(image, *copy);
+            take_back_zones(image, *copy);
+            return ZOV_OK;
+        });
+}
+
+// Who has the zones of a first page found will have it read. The zones of a small page are found sooner than its dictionaries
+// are loaded; it is read meanwhile.
+WorkBeside load_dictionaries(const CImage &page)
+{
+    constexpr int64_t SMALL = 3 << 20; // bytes
+    const bool areWanted = int64_t(page.BytesPerLine()) * page.Height() >= SMALL && !manager().check &&
+                           is_loaded(MODULE_SPELL) && manager().engineMode != MODE_ASIAN;
+    return areWanted ? spell_module().update_beside() : WorkBeside();
+}
+
+} // namespace
+
+ZOVERR ZoneLocate(HIMG handle, const RECT *area)
+{
+    ZovTrace(TRACE_LINE, "OcrLocateZones\n");
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (!image)
+        return record(turn.refusal(ZOV_IMG_NONE));
+    if (!has_usable_resolution(*image))
+        return record(ZOV_IMG_RESOLUTION);
+    const PhaseClock clock(host_times().zones);
+    const WorkBeside dictionaries = load_dictionaries(*image);
+    ZOVERR code = guarded([&] { return locate_in_worker(*image, area); });
+    if (code == ZOV_TIMEOUT && zoning_module().loaded() && abandoned_jobs() == 0) {
+        zoning_module().entries.LocateZonesReset();
+        zoning_module().ForceRelease();
+        zoning_module().Use();
+    }
+    clock.store(&STATISTIC::zoneTime);
+    if (code == ZOV_OK)
+        guarded([image] {
+            read_ahead(*image);
+            return ZOV_OK;
+        });
+    ZovTrace(TRACE_LINE, "OcrLocateZones End: %d, %x\n", image->ZoneCount(), code);
+    return record(code);
+}
+
+ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (!image)
+        return record(turn.refusal(ZOV_IMG_NONE));
+    if (image->ZoneCount() == 0)
+        return ZOV_OK;
+    const ModuleUse decomp(decomp_module());
+    if (decomp.code != ZOV_OK)
+        return record(decomp.code);
+    DecompSetCallback(ZoneProgress);
+    return record(DecompLocateTable(handle, zone, force));
+}
+
+ZOVERR ZoneProgress(PROGRESSMONITOR *report)
+{
+    LPCALLBACKFN callback = manager().callback;
+    if (!callback)
+        return stop_requested() ? ZOV_STOPPED : ZOV_OK;
+    return report_to_host(callback, report);
+}
+
+void ZoneThreadQuit(void)
+{
+    ZovTrace(TRACE_LINE | TRACE_DETAIL, "ZoneThreadQuit\n");
+    worker().stop();
+    stop_reading_ahead();
+}

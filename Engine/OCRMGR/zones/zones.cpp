@@ -1,0 +1,207 @@
+// The zone list of an image as the host edits it. Zones that read one after the other are numbered by their sequence;
+// several may share a number, as the rectangles of one text block do.
+#include "OCRMGR/zones/zones.h"
+
+#include <cstring>
+#include <string_view>
+
+#include "Ground/guard.h"
+#include "IMG/registry.h"
+#include "OCRMGR/manager_state.h"
+#include "imgapi.h"
+
+namespace {
+
+constexpr std::string_view TYPES = "1htgGHFcC0EO";
+constexpr int32_t FILTERS = 64;
+
+bool same(const RECT &a, const RECT &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+// What is no filling method or filter becomes the default one of its page.
+void drop_unknown_values(CZone &zone)
+{
+    if (zone.fm < 0 || zone.fm >= FM_NO_OCR)
+        zone.fm = FM_DEFAULT;
+    if (zone.filter < 0 || zone.filter >= FILTERS)
+        zone.filter = 0;
+}
+
+// Finds the cells of a table zone; one that has none becomes a table of a single cell.
+void make_table(CImage &image, int32_t index)
+{
+    ZoneLocateTable(image.Handle(), index, 1);
+    CZone &zone = image.Zone(index);
+    if (zone.type == ZONE_TABLE && zone.Table())
+        return;
+    SIZE size{zone.rect.right - zone.rect.left, zone.rect.bottom - zone.rect.top}, resolution = image.Resolution();
+    if (CTable *table = ImgNewTable(&size, &resolution, 1))
+        image.Attach(index, table);
+    image.SetZoneType(index, ZONE_TABLE);
+}
+
+// The zone keeps its table when it stays one, and its rectangle takes the cells along.
+void update_table(CImage &image, int32_t index, const CZone &wanted)
+{
+    CZone &zone = image.Zone(index);
+    if (wanted.type != ZONE_TABLE) {
+        zone.SetTable(nullptr);
+        return;
+    }
+    if (!zone.Table())
+        make_table(image, index);
+    if (zone.Table() && !same(zone.rect, wanted.rect))
+        image.ResizeZone(index, &wanted.rect);
+}
+
+void replace(CImage &image, int32_t index, const CZone &wanted)
+{
+    CZone next = wanted;
+    CZone &zone = image.Zone(index);
+    if (!next.Table() && zone.Table())
+        next.SetTable(std::make_unique<CTable>(*zone.Table()));
+    std::memcpy(next.params, zone.params, sizeof next.params);
+    next.cbdata = zone.cbdata;
+    next.charsetMask = zone.charsetMask;
+    drop_unknown_values(next);
+    image.SetZone(index, &next);
+}
+
+ZOVERR check_index(const ImageTurn &turn, int32_t index)
+{
+    if (turn.refusal())
+        return turn.refusal(ZOV_IMG_NONE);
+    const int32_t count = turn.image()->ZoneCount();
+    if (count == 0)
+        return ZOV_OCR_NO_ZONES;
+    return index < 0 || index >= count ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
+}
+
+ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
+{
+    if (index < 0 || index > image.ZoneCount())
+        return ZOV_OCR_ZONE_INDEX;
+    if (!lies_on(zone.rect, image))
+        return ZOV_OCR_ZONE_INSERT;
+    if (!image.InsertZone(index, &zone))
+        return ZOV_PARAMETER;
+    CZone &added = image.Zone(index);
+    drop_unknown_values(added);
+    if (TYPES.find(added.type) == TYPES.npos)
+        added.type = ZONE_TEXT;
+    if (added.type == ZONE_TABLE && manager().engineMode != MODE_ASIAN)
+        make_table(image, index);
+
+    int32_t next = index > 0 ? image.Zone(index - 1).seq + 1 : 0;
+    image.SetZoneSeq(index, index);
+    for (int32_t i = index + 1; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq >= next)
+            image.SetZoneSeq(i, image.Zone(i).seq + 1);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    return ZOV_OK;
+}
+
+void remove(CImage &image, int32_t index)
+{
+    int32_t seq = image.Zone(index).seq;
+    image.DeleteZone(index);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq == seq) // another rectangle of the same block
+            return;
+    for (int32_t i = index; i < image.ZoneCount(); ++i)
+        if (image.Zone(i).seq > seq)
+            image.SetZoneSeq(i, image.Zone(i).seq - 1);
+}
+
+} // namespace
+
+bool lies_on(const RECT &rect, const CImage &page)
+{
+    return rect.left >= 0 && rect.top >= 0 && rect.left <= rect.right && rect.top <= rect.bottom &&
+           rect.right <= page.Width() && rect.bottom <= page.Height();
+}
+
+ZOVERR ZoneGetCount(HIMG handle, int32_t *count)
+{
+    if (!count)
+        return record(ZOV_NULL_POINTER);
+    const ImageTurn turn(handle, PageUse::READS);
+    *count = turn.image() ? turn.image()->ZoneCount() : 0;
+    return record(turn.refusal(ZOV_IMG_NONE));
+}
+
+ZOVERR ZoneGetInfo(HIMG handle, CZone *zone, int32_t index)
+{
+    const ImageTurn turn(handle, PageUse::READS);
+    ZOVERR code = zone ? check_index(turn, index) : ZOV_NULL_POINTER;
+    if (code == ZOV_OK)
+        code = guarded([&] {
+            *zone = turn.image()->Zone(index);
+            return ZOV_OK;
+        });
+    return record(code);
+}
+
+ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    ZOVERR code = zone ? check_index(turn, index) : ZOV_NULL_POINTER;
+    if (code != ZOV_OK)
+        return record(code);
+    return record(guarded([&] {
+        if (!zone->Table())
+            update_table(*image, index, *zone);
+        if (!same(image->Zone(index).rect, zone->rect) || zone->type != image->Zone(index).type)
+            manager().zoneOrigin = ORIGIN_EDITED;
+        replace(*image, index, *zone);
+        return ZOV_OK;
+    }));
+}
+
+ZOVERR ZoneInsert(HIMG handle, const CZone *zone, int32_t index)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (!image || !zone)
+        return record(image ? ZOV_NULL_POINTER : turn.refusal(ZOV_IMG_NONE));
+    return record(guarded([&] { return insert(*image, *zone, index); }));
+}
+
+ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    CImage *image = turn.image();
+    if (!rect || check_index(turn, index) != ZOV_OK)
+        return record(rect ? check_index(turn, index) : ZOV_NULL_POINTER);
+    tagZONE copy = image->Zone(index);
+    int32_t end = index + 1;
+    while (end < image->ZoneCount() && image->Zone(end).seq == copy.seq)
+        ++end;
+    copy.rect = *rect;
+    if (!image->InsertZone(end, &copy))
+        return record(ZOV_NO_MEMORY);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    return record(ZOV_OK);
+}
+
+ZOVERR ZoneDelete(HIMG handle, int32_t index)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    ZOVERR code = check_index(turn, index);
+    if (code == ZOV_OK)
+        remove(*turn.image(), index);
+    return record(code);
+}
+
+ZOVERR ZoneDeleteAll(HIMG handle)
+{
+    const ImageTurn turn(handle, PageUse::CHANGES);
+    if (turn.refusal())
+        return record(turn.refusal(ZOV_IMG_NONE));
+    if (turn.image()->ZoneCount() > 0) {
+        ImgFreeZoneBuffer(handle);
+        manager().zoneOrigin = ORIGIN_EDITED;
+    }
+    return record(ZOV_OK);
+}
