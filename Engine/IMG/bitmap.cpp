@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "Ground/thread_settings.h"
-#include "IMG/own_twin.h"
+#include "IMG/page/own_twin.h"
 #include "IMG/registry.h"
 #include "IMG/shared_bitmap.h"
 #include "imgapi.h"

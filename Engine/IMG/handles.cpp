@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "IMG/answers.h"
-#include "IMG/area.h"
+#include "IMG/areas/area.h"
 #include "IMG/registry.h"
 
 ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_t bitsPerPixel, HIMG *out)

@@ -1,11 +1,11 @@
 // Quarter turns, half turns and mirrored copies, of areas and of whole pages with their zones.
 
 #include "IMG/answers.h"
-#include "IMG/area.h"
-#include "IMG/line_reader.h"
-#include "IMG/own_twin.h"
+#include "IMG/areas/area.h"
+#include "IMG/lines/line_reader.h"
+#include "IMG/lines/turn.h"
+#include "IMG/page/own_twin.h"
 #include "IMG/shared_bitmap.h"
-#include "IMG/turn.h"
 #include "zovcore.h"
 
 void CImage::RotateZones(int32_t rotation)

@@ -2,8 +2,8 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
-#include "IMG/area.h"
-#include "IMG/palette_reduction.h"
+#include "IMG/areas/area.h"
+#include "IMG/areas/palette_reduction.h"
 #include "qvkit/kernels.h"
 
 namespace {

@@ -1,13 +1,13 @@
 // What makes a page ready to be read, for the rooms that keep its black-and-white image and look at it.
 //
 // These are the steps in their order. Each leaves a page alone that does not need it. ZovPreprocessImg changes the page itself
-// (IMG/preprocess.cpp):
+// (IMG/page/preprocess.cpp):
 //
 //     streaks of dust in a feeder, rings of cups       cleaning/streaks.cpp, coffee_rings.cpp
 //     a negative                                       white_print/inversion.cpp
 //     upright and straight                             turning/skew.cpp, deskew.cpp
 //
-// The layout sees a black-and-white image of it (plain() in IMG/recognition_image.cpp):
+// The layout sees a black-and-white image of it (plain() in IMG/page/recognition_image.cpp):
 //
 //     without stamps, watermarks and the dots of tints    overprint/even_page.cpp
 //     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
@@ -19,7 +19,7 @@
 // Letters are read from that image once more is done to it (recognition() there):
 //
 //     specks; thin strokes of a page that came so         cleaning/filters.cpp, thin_strokes.cpp
-//     zones with thresholds of their own                  IMG/zone_binarisation.cpp
+//     zones with thresholds of their own                  IMG/page/zone_binarisation.cpp
 //     white print on dark boxes and bars                  white_print/dark_boxes.cpp, inversion.cpp
 #pragma once
 

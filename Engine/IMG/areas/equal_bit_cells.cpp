@@ -2,7 +2,7 @@
 // the second ones, and so on, so that a word of the line adds to a word of each plane. Thirds go through a table, four
 // cells at a time, and lie in order; so do the few cells that are one pixel wider than the others.
 
-#include "IMG/equal_bit_cells.h"
+#include "IMG/areas/equal_bit_cells.h"
 
 #include <algorithm>
 #include <array>

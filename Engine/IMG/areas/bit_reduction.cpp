@@ -1,6 +1,6 @@
 // Columns first, then cells: a table spreads the eight pixels of a byte over eight counters.
 
-#include "IMG/bit_reduction.h"
+#include "IMG/areas/bit_reduction.h"
 
 #include <algorithm>
 #include <array>

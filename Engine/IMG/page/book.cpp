@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "IMG/answers.h"
-#include "IMG/zone_clearing.h"
+#include "IMG/page/zone_clearing.h"
 #include "Platform/locks.h"
 #include "decomp.h"
 #include "qvkit/kernels.h"

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "Ground/stop_point.h"
-#include "IMG/area.h"
+#include "IMG/areas/area.h"
 #include "IMG/grey.h"
-#include "IMG/own_twin.h"
+#include "IMG/page/own_twin.h"
 #include "imgapi.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"

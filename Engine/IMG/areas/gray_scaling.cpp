@@ -10,10 +10,10 @@
 #include <vector>
 
 #include "IMG/Kernels/spread.h"
-#include "IMG/area.h"
-#include "IMG/bit_reduction.h"
-#include "IMG/equal_bit_cells.h"
-#include "IMG/equal_cells.h"
+#include "IMG/areas/area.h"
+#include "IMG/areas/bit_reduction.h"
+#include "IMG/areas/equal_bit_cells.h"
+#include "IMG/areas/equal_cells.h"
 #include "imgapi.h"
 #include "qvkit/kernels.h"
 

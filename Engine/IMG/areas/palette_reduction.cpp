@@ -1,6 +1,6 @@
 // From 24 bits to a palette.
 
-#include "IMG/palette_reduction.h"
+#include "IMG/areas/palette_reduction.h"
 
 #include <cstring>
 #include <memory>

@@ -1,6 +1,6 @@
 // Whole lines of equal cells.
 
-#include "IMG/equal_cells.h"
+#include "IMG/areas/equal_cells.h"
 
 #include <cstring>
 

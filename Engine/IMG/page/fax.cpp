@@ -9,8 +9,8 @@
 #include "IMG/Kernels/bits.h"
 #include "IMG/answers.h"
 #include "IMG/likely_resolution.h"
-#include "IMG/line_reader.h"
-#include "IMG/line_writer.h"
+#include "IMG/lines/line_reader.h"
+#include "IMG/lines/line_writer.h"
 #include "zovcore.h"
 
 namespace {

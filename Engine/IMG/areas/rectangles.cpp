@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "IMG/line_reader.h"
+#include "IMG/lines/line_reader.h"
 #include "imgapi.h"
 #include "qvkit/kernels.h"
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "IMG/Kernels/spread.h"
-#include "IMG/area.h"
-#include "IMG/own_twin.h"
+#include "IMG/areas/area.h"
+#include "IMG/page/own_twin.h"
 #include "imgapi.h"
 #include "qvkit/kernels.h"
 #include "rects.h"

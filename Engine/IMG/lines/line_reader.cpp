@@ -3,7 +3,7 @@
 // Rows come straight from the bitmap. A quarter turn needs columns; reading them one by one would touch every line of
 // the page for a single pixel, so 64 neighbouring columns are turned into lines together.
 
-#include "IMG/line_reader.h"
+#include "IMG/lines/line_reader.h"
 
 #include <algorithm>
 #include <array>

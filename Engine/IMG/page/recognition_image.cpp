@@ -5,7 +5,7 @@
 // needs no cleaning is its own twin. The recognition variant costs more: it is cleaned of specks, and the text zones of a
 // grey page are binarised one by one, so that a shaded box gets its own thresholds.
 
-#include "IMG/recognition_image.h"
+#include "IMG/page/recognition_image.h"
 
 #include <algorithm>
 #include <array>

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "IMG/cells.h"
-#include "IMG/turn.h"
+#include "IMG/lines/turn.h"
 #include "qvkit/kernels.h"
 
 int32_t CTable::Resize(POINT shift, SIZE size)

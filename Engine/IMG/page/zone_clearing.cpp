@@ -1,6 +1,6 @@
 // Pages for one engine: what lies outside its zones goes while the page is read line by line; white print on black is
 // turned over, and dots between dots are taken away.
-#include "IMG/zone_clearing.h"
+#include "IMG/page/zone_clearing.h"
 
 #include <algorithm>
 #include <bit>
@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "IMG/answers.h"
-#include "IMG/area.h"
+#include "IMG/areas/area.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 

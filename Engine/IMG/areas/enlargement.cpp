@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "IMG/answers.h"
-#include "IMG/area.h"
+#include "IMG/areas/area.h"
 #include "IMG/grey.h"
 #include "qvkit/kernels.h"
 

@@ -3,7 +3,7 @@
 // Colour may arrive in one piece or as three planes, line by line or page by page; it is stored as it is or, where an
 // 8-bit image was asked for, as grey.
 
-#include "IMG/line_writer.h"
+#include "IMG/lines/line_writer.h"
 
 #include <algorithm>
 #include <cstring>

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "IMG/answers.h"
-#include "IMG/area.h"
-#include "IMG/line_reader.h"
+#include "IMG/areas/area.h"
+#include "IMG/lines/line_reader.h"
 #include "qvkit/kernels.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
-#include "IMG/area.h"
+#include "IMG/areas/area.h"
 #include "imgproc.h"
 
 namespace {
