@@ -26,6 +26,7 @@
 #include "helping_process.h"
 #include "imf.h"
 #include "languages.h"
+#include "on_disk.h"
 #include "own_heap.h"
 #include "pages_in_turn.h"
 #include "photograph.h"
@@ -402,7 +403,7 @@ private:
         const std::string result = work_.result(next_);
         std::ifstream from(result, std::ios::binary);
         std::ofstream all(work_.result(), std::ios::binary | std::ios::app);
-        std::array<char, 1 << 16> part; // a stream that is given a whole file does not tell that the disk was full half way
+        std::array<char, 1 << 16> part; // a whole file at once would not tell that the disk was full half way
         while (all && (from.read(part.data(), part.size()) || from.gcount() > 0))
             all.write(part.data(), from.gcount());
         if (!all.flush()) {
@@ -547,12 +548,13 @@ int main(int argc, char **argv)
         std::fputs(USAGE, stderr);
         return 2;
     }
-    if (!check_files(argv[1], argv[2]))
+    const std::string image = on_disk(argv[1]), document = on_disk(argv[2]);
+    if (!check_files(image.c_str(), document.c_str()))
         return 1;
     keep_one_heap();
     onTerminal = isatty(STDERR_FILENO);
     stop_on_signals();
-    const int status = run(argv[1], argv[2], format, languages);
+    const int status = run(image.c_str(), document.c_str(), format, languages);
     ZovQuit();
     if (stopSignal) {
         std::signal(stopSignal, SIG_DFL);

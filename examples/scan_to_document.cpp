@@ -8,6 +8,7 @@
 #include <string>
 
 #include "document_format.h"
+#include "on_disk.h"
 #include "zovapi.h"
 
 namespace {
@@ -58,17 +59,17 @@ int main(int count, char **arguments)
         return 2;
     }
     ZovInit(0);
-    const std::string pages = arguments[1] + std::string(".tif");
+    const std::string document = on_disk(arguments[1]), pages = document + ".tif";
     int32_t exists = 0;
     if (ZovAccess(pages.c_str(), &exists) == ZOV_OK && exists == 0) {
         std::fprintf(stderr, "%s holds older scans: choose another name, or put it elsewhere\n", pages.c_str());
         return ZovQuit(), 1;
     }
     if (const ZOVERR code = ZovSetTextFormat(format))
-        return failed(code, "The document cannot be written", arguments[1]);
+        return failed(code, "The document cannot be written", document.c_str());
     if (const ZOVERR code = scan(pages.c_str()))
         return failed(code, "Scanning failed", pages.c_str());
-    if (const ZOVERR code = read(pages.c_str(), arguments[1]))
+    if (const ZOVERR code = read(pages.c_str(), document.c_str()))
         return failed(code, "Reading failed", pages.c_str());
     return ZovQuit();
 }

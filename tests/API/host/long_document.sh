@@ -36,6 +36,9 @@ cmp alone.txt together.txt
 cmp alone.messages together.messages
 cmp alone.txt killed.txt
 
+"$recognize" page02.tif '*new.txt' # on the disk, not in the library's memory
+grep "page 2" './*new.txt'
+
 trap '' XFSZ
 ulimit -f 30 # blocks of 512 bytes: enough for each page, not for all
 ! "$recognize" document.tif full.txt 2>full.messages
