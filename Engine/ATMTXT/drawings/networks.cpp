@@ -240,25 +240,22 @@ std::vector<POINT> letters_on(const Cells &ink, const Page &page)
     return letters;
 }
 
-} // namespace
+constexpr size_t FEWEST_BOXES = 3;
 
-std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads, const DrawnPictures &pictures,
-                                const Page &page)
+struct Network {
+    RECT rect{};
+    std::set<int> boxes{};
+};
+
+// Those that lines join, of a page whose lines and boxes are ink.
+std::vector<Network> networks_of(Grid grid, const std::vector<POINT> &letters)
 {
-    constexpr size_t FEWEST = 3; // boxes
-    Grid grid = grid_of(ink, pictures, page);
-    const Grid drawn = grid;
-    std::vector<RECT> found = around_arrows(drawn, arrowHeads, ink);
     fill_rooms(grid);
-    Boxes boxes = find_boxes(grid, letters_on(ink, page));
+    Boxes boxes = find_boxes(grid, letters);
     const std::vector<RECT> &places = boxes.places;
-    if (places.size() < FEWEST)
-        return found;
+    if (places.size() < FEWEST_BOXES)
+        return {};
     part(grid, boxes.cores);
-    struct Network {
-        RECT rect{};
-        std::set<int> boxes{};
-    };
     std::vector<Network> networks;
     grid.each([&](int x, int y) {
         if (grid.at(x, y) != LINE)
@@ -285,8 +282,55 @@ std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads,
         });
         networks.push_back(std::move(network));
     });
-    for (const Network &network : networks) {
-        if (network.boxes.size() >= FEWEST && !is_table(drawn, network.rect))
+    return networks;
+}
+
+// What stands between the lines that lead from side to side, and crosses them: the lanes of a flow chart hold boxes with arrows, the
+// rows of a table none.
+Grid without_lanes(const Grid &all, const RECT &lanes, const Cells &ink, const std::vector<RECT> &rules)
+{
+    constexpr int SHORTEST = 90; // per cent of the width or height
+    Grid grid = all;
+    const auto has_ink = [&](int x, int y) {
+        return Contains(all.all(), {x, y, x + 1, y + 1}) && all.at(x, y) != WHITE;
+    };
+    for (const RECT &rule : rules) {
+        const RECT line = Intersect(ink.of_page(Widened(rule, 1)), lanes);
+        const bool lies = 100 * Width(line) > SHORTEST * Width(lanes),
+                   stands = 100 * Height(line) > SHORTEST * Height(lanes);
+        each_cell(lies || stands ? line : RECT{}, [&](int x, int y) {
+            const bool isCrossed = lies ? has_ink(x, line.top - 1) && has_ink(x, line.bottom)
+                                        : has_ink(line.left - 1, y) && has_ink(line.right, y);
+            if (!isCrossed)
+                grid.at(x, y) = WHITE;
+        });
+    }
+    return grid;
+}
+
+bool has_lanes(const Grid &drawn, const RECT &all, const Cells &ink, const std::vector<POINT> &letters,
+               const Page &page)
+{
+    size_t boxes = 0;
+    for (const Network &network : networks_of(without_lanes(drawn, all, ink, page.rules), letters)) {
+        if (Contains(all, network.rect))
+            boxes += is_table(drawn, network.rect) ? 0 : network.boxes.size();
+    }
+    return boxes >= FEWEST_BOXES;
+}
+
+} // namespace
+
+std::vector<RECT> find_networks(Cells ink, const std::vector<POINT> &arrowHeads, const DrawnPictures &pictures,
+                                const Page &page)
+{
+    const Grid drawn = grid_of(ink, pictures, page);
+    const std::vector<POINT> letters = letters_on(ink, page);
+    std::vector<RECT> found = around_arrows(drawn, arrowHeads, ink);
+    for (const Network &network : networks_of(drawn, letters)) {
+        const bool isNetwork = network.boxes.size() >= FEWEST_BOXES &&
+                               (!is_table(drawn, network.rect) || has_lanes(drawn, network.rect, ink, letters, page));
+        if (isNetwork)
             found.push_back(ink.on_page(network.rect));
     }
     return found;
