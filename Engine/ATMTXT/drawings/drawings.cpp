@@ -230,7 +230,8 @@ private:
     {
         const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
                              is_drawn(drawing) && !is_of_list(drawing);
-        const RECT named = with_panels(isChart ? names_.with_names(drawing, pictures_) : drawing);
+        const RECT named =
+            with_panels(isChart ? pictures_.with_cut_strokes(names_.with_names(drawing, pictures_)) : drawing);
         return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
     }
 

@@ -150,6 +150,46 @@ RECT DrawnPictures::with_lines(const RECT &drawing) const
     return all;
 }
 
+// How far they go on from a line of pixels. What goes on for longer is no small part of a drawing.
+int DrawnPictures::cut_strokes_beside(const RECT &line, POINT step) const
+{
+    constexpr int LONGEST_SHARE = 5; // of an inch
+    constexpr int PALEST = 48;       // levels below the paper
+    const int darkest = SHADE * paper_ - PALEST;
+    const auto is_stroke = [&](int x, int y) {
+        return Contains(all_, {x, y, x + 1, y + 1}) && pixels_.grey(x, y) < darkest;
+    };
+    const auto is_cut = [&](const RECT &edge) {
+        for (int y = edge.top; y < edge.bottom; ++y) {
+            for (int x = edge.left; x < edge.right; ++x) {
+                const int u = x + step.x, v = y + step.y;
+                if (is_stroke(x, y) &&
+                    (is_stroke(u, v) || is_stroke(u + step.y, v + step.x) || is_stroke(u - step.y, v - step.x)))
+                    return true;
+            }
+        }
+        return false;
+    };
+    for (int steps = 0; steps <= resolution_ / LONGEST_SHARE; ++steps) {
+        const int x = steps * step.x, y = steps * step.y;
+        if (!is_cut({line.left + x, line.top + y, line.right + x, line.bottom + y}))
+            return steps;
+    }
+    return 0;
+}
+
+RECT DrawnPictures::with_cut_strokes(const RECT &drawing) const
+{
+    RECT all = Intersect(drawing, all_);
+    if (!pixels_ || Empty(all))
+        return drawing;
+    all.left -= cut_strokes_beside({all.left, all.top, all.left + 1, all.bottom}, {-1, 0});
+    all.right += cut_strokes_beside({all.right - 1, all.top, all.right, all.bottom}, {1, 0});
+    all.top -= cut_strokes_beside({all.left, all.top, all.right, all.top + 1}, {0, -1});
+    all.bottom += cut_strokes_beside({all.left, all.bottom - 1, all.right, all.bottom}, {0, 1});
+    return all;
+}
+
 std::optional<int> DrawnPictures::mark_before(const RECT &name) const
 {
     const int height = Height(name), top = std::max(name.top, 0), bottom = std::min(name.bottom, all_.bottom);

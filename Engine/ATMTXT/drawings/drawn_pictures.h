@@ -25,6 +25,9 @@ public:
     // With the lines of its net that go on at its left and right.
     RECT with_lines(const RECT &drawing) const;
 
+    // With the strokes that its edges cut: turned names, dots, numbers of an axis.
+    RECT with_cut_strokes(const RECT &drawing) const;
+
     // The shade in the middle of a mark before a word.
     std::optional<int> mark_before(const RECT &name) const;
 
@@ -34,6 +37,7 @@ public:
 private:
     bool goes_on(const RECT &strip) const;
     bool is_paper(int grey) const;
+    int cut_strokes_beside(const RECT &line, POINT step) const;
     int end_of_line(int x, int y, int step) const;
 
     const Pixels pixels_;
