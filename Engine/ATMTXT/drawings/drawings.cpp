@@ -193,13 +193,13 @@ public:
         const std::vector<RECT> inCells = take_tables(drawn);
         for (const RECT &marks : scattered_)
             drawn.push_back({marks, inch_, 0});
-        const std::vector<Stroke> strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
-        drawn.insert(drawn.end(), strokes.begin(), strokes.end());
+        strokes_ = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
+        drawn.insert(drawn.end(), strokes_.begin(), strokes_.end());
         const auto take = [&](const Drawing &drawing) {
             const int width = Width(drawing.rect), height = Height(drawing.rect);
             if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ || 4 * drawing.free < inch_)
                 return true;
-            const RECT place = cells_.on_page(with_small_strokes(drawing.rect, strokes, inch_ / NEAR_SHARE));
+            const RECT place = cells_.on_page(with_small_strokes(drawing.rect, strokes_, inch_ / NEAR_SHARE));
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
             if (is_list(rect))
                 return false;
@@ -230,9 +230,24 @@ private:
     {
         const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
                              is_drawn(drawing) && !is_of_list(drawing);
-        const RECT named =
-            with_panels(isChart ? pictures_.with_cut_strokes(names_.with_names(drawing, pictures_)) : drawing);
+        const RECT words = isChart ? names_.with_names(drawing, pictures_) : drawing;
+        const RECT all = SameRect(words, drawing) ? words : with_keys(words);
+        const RECT named = with_panels(isChart ? pictures_.with_cut_strokes(all) : all);
         return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
+    }
+
+    // Beside the names of a chart: the lines of its legend, and what an axis is called, which is turned.
+    RECT with_keys(const RECT &named) const
+    {
+        constexpr int NEAR_SHARE = 4, LONGEST_SHARE = 2; // of an inch
+        RECT all = named;
+        for (const Stroke &stroke : strokes_) {
+            const RECT place = cells_.on_page(stroke.rect);
+            if (stroke.free > 1 && LONGEST_SHARE * std::max(Width(place), Height(place)) <= page_.resolution &&
+                Overlap(Widened(named, page_.resolution / NEAR_SHARE, 0), place))
+                all = Hull(all, place);
+        }
+        return all;
     }
 
     // Boxes of a diagram that it cuts.
@@ -317,6 +332,7 @@ private:
 
     const Page &page_;
     Cells cells_;
+    std::vector<Stroke> strokes_;
     const DrawnPictures pictures_;
     const Names names_;
     std::vector<RECT> photographs_, scattered_, networks_, drawings_;
