@@ -230,10 +230,19 @@ private:
     {
         const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
                              is_drawn(drawing) && !is_of_list(drawing);
-        const RECT words = isChart ? names_.with_names(drawing, pictures_) : drawing;
-        const RECT all = SameRect(words, drawing) ? words : with_keys(words);
-        const RECT named = with_panels(isChart ? pictures_.with_cut_strokes(all) : all);
+        const RECT named = with_panels(isChart ? with_all_parts(drawing) : drawing);
         return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
+    }
+
+    // Names may stand around a line that was cut.
+    RECT with_all_parts(RECT chart) const
+    {
+        constexpr int ROUNDS = 2;
+        for (int round = 0; round < ROUNDS; ++round) {
+            const RECT named = names_.with_names(chart, pictures_);
+            chart = pictures_.with_cut_strokes(SameRect(named, chart) ? chart : with_keys(named));
+        }
+        return chart;
     }
 
     // Beside the names of a chart: the lines of its legend, and what an axis is called, which is turned.

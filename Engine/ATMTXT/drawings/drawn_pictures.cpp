@@ -153,7 +153,7 @@ RECT DrawnPictures::with_lines(const RECT &drawing) const
 // How far they go on from a line of pixels. What goes on for longer is no small part of a drawing.
 int DrawnPictures::cut_strokes_beside(const RECT &line, POINT step) const
 {
-    constexpr int LONGEST_SHARE = 5; // of an inch
+    constexpr int LONGEST_SHARE = 2; // of an inch
     constexpr int PALEST = 48;       // levels below the paper
     const int darkest = SHADE * paper_ - PALEST;
     const auto is_stroke = [&](int x, int y) {

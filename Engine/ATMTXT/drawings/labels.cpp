@@ -1,6 +1,7 @@
 #include "ATMTXT/drawings/labels.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "chr.h"
@@ -30,14 +31,10 @@ bool is_in_text(const Line &line, const Page &page)
     return lines >= FEWEST_LINES && letters >= lines * FEWEST_LETTERS;
 }
 
-} // namespace
-
-bool is_text(const Line &line, const Page &page)
+// Labels are shorter, or have more white between them than words.
+bool has_long_stretch(const Line &line, int widest, const Page &page)
 {
     constexpr int LONGEST_LABEL = 25; // letters
-    const auto own = paragraph_of(line, page);
-    const bool isAlone = own != page.paragraphs.end() && own->firstLine == own->lastLine; // nothing is justified there
-    const int widest = isAlone ? 3 * line.maxHeight / 4 : line.maxHeight;                 // white between words
     int stretch = 0;
     for (int i = line.firstLetter; i >= 0 && i <= line.lastLetter; ++i) {
         const bool apart = i > line.firstLetter && white_before(page, i) > widest;
@@ -45,7 +42,27 @@ bool is_text(const Line &line, const Page &page)
         if (stretch > LONGEST_LABEL)
             return true;
     }
-    return is_in_text(line, page);
+    return false;
+}
+
+// Few words may be spread over the width of a column. The line above or below them is as wide.
+bool is_justified(const Line &line, const Paragraph &own, const Page &page)
+{
+    return std::any_of(&page.lines[size_t(own.firstLine)], &page.lines[size_t(own.lastLine)] + 1, [&](const Line &other) {
+        return &other != &line && std::abs(other.left - line.left) < line.maxHeight / 2 &&
+               std::abs(other.right - line.right) < line.maxHeight / 2 &&
+               has_long_stretch(other, other.maxHeight, page);
+    });
+}
+
+} // namespace
+
+bool is_text(const Line &line, const Page &page)
+{
+    const auto own = paragraph_of(line, page);
+    const bool isAlone = own != page.paragraphs.end() && own->firstLine == own->lastLine; // nothing is justified there
+    return has_long_stretch(line, isAlone ? 3 * line.maxHeight / 4 : line.maxHeight, page) || is_in_text(line, page) ||
+           (own != page.paragraphs.end() && is_justified(line, *own, page));
 }
 
 bool is_in_narrow_text(const Line &line, const Page &page)
