@@ -218,6 +218,23 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{500, 400, 1704, 1004}},
          {{480, 380, 1724, 1024}}},
+        {"a plan whose rooms are full of words: its thick walls end at the doors",
+         [](Sheet &s) {
+             s.zones.push_back(zone({500, 400, 1704, 1004}, 1, 't'));
+             s.cells = {{500, 400, 1704, 700}, {500, 700, 1704, 1004}};
+             for (const RECT &wall : {RECT{500, 400, 1704, 420},
+                                      {500, 984, 1704, 1004},
+                                      {500, 400, 520, 1004},
+                                      {1684, 400, 1704, 1004},
+                                      {500, 690, 700, 710},
+                                      {860, 690, 1200, 710},
+                                      {1360, 690, 1704, 710}})
+                 s.rule(wall);
+             for (const int y : {550, 850})
+                 s.words(540, y, "Hall        Room        Store");
+         },
+         {{500, 400, 1704, 1004}},
+         {{480, 380, 1724, 1024}}},
         {"a table", table, {}, {}},
         {"a plan of work, whose bars end anywhere in its table",
          [](Sheet &s) {
@@ -292,6 +309,19 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{560, 500, 1300, 1042}},
          {{540, 480, 1320, 1062}}},
+        {"a curve with its legend, whose lines stand behind the names",
+         [](Sheet &s) {
+             s.rule({600, 996, 1300, 1000});
+             for (int i = 0; i < 600; ++i)
+                 s.fill({640 + i, 600 + i * i / 1200, 646 + i, 606 + i * i / 1200}, 20);
+             s.words(600, 1012, "0       10");
+             for (const int y : {620, 680}) {
+                 s.words(1350, y, "Lead");
+                 s.fill({1460, y + 10, 1560, y + 14}, 20);
+             }
+         },
+         {{640, 600, 1560, 906}},
+         {{600, 580, 1580, 1062}}},
         {"the same with a headline on it, which stays text",
          [](Sheet &s) {
              for (int i = 0; i < 600; ++i)
@@ -337,6 +367,22 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          [](Sheet &s) { offices(s, 300); },
          {{600, 400, 1700, 800}},
          {{580, 380, 1720, 820}}},
+        {"a flow chart, whose lanes look like the rows of a table",
+         [](Sheet &s) {
+             for (const int y : {300, 500, 700, 900})
+                 s.rule({500, y, 1804, y + 4});
+             for (const int x : {500, 1800})
+                 s.rule({x, 300, x + 4, 904});
+             for (const POINT box : {POINT{600, 350}, {1100, 350}, {1100, 550}, {1100, 750}}) {
+                 frame(s, {box.x, box.y, box.x + 300, box.y + 100});
+                 s.words(box.x + 40, box.y + 30, "Office");
+             }
+             s.rule({900, 398, 1100, 402});
+             for (const int y : {450, 650})
+                 s.rule({1248, y, 1252, y + 100});
+         },
+         {{500, 300, 1804, 904}},
+         {{480, 280, 1824, 924}}},
         {"messages from office to office",
          [](Sheet &s) { messages(s, true); },
          {{600, 400, 1700, 880}},

@@ -85,8 +85,9 @@ bool is_part_of_line(const CImage &page, CImage &bits, const RECT &box)
     return false;
 }
 
-// Beside a bar, or between the lines of a net, a word may have boxes as high as these. The highest piece of ink in one is the letter.
-void fit_to_ink(LETTER &letter, const CImage &page, CImage &bits)
+// Beside a bar, or between the lines of a net, a word may have boxes as high as these. The letter is the piece of ink that stands on the
+// line, or the highest one.
+void fit_to_ink(LETTER &letter, int usualHeight, const CImage &page, CImage &bits)
 {
     const auto has_ink = [&](int y) {
         const int row = page.Or2Bn(y), right = std::min(page.Or2Bn(letter.left + letter.width), bits.Width());
@@ -96,10 +97,12 @@ void fit_to_ink(LETTER &letter, const CImage &page, CImage &bits)
         }
         return false;
     };
+    const int foot = letter.top + letter.baseline;
     int top = letter.top, highest = 0;
     for (int y = letter.top, height = 0; y < letter.top + letter.height; ++y) {
         height = has_ink(y) ? height + 1 : 0;
-        if (height >= highest) {
+        const bool isOnLine = std::abs(y + 1 - foot) <= usualHeight / 8 && 2 * height > usualHeight;
+        if (height >= highest || isOnLine) {
             highest = height;
             top = y + 1 - height;
         }
@@ -148,7 +151,7 @@ std::vector<LETTER> without_bars(CImage &image, CImage &bits, const Page &page)
         const bool isUnsure = is_unsure(letter),
                    isThick = THINNEST_SHARE * std::min(letter.width, letter.height) >= page.resolution;
         if (letter.height > 2 * usualHeight)
-            fit_to_ink(letter, image, bits);
+            fit_to_ink(letter, usualHeight, image, bits);
         if (reaches_into_drawing(letter, usualHeight)) {
             letter.top = uint16_t(std::max(letter.top + letter.baseline - usualHeight, 0));
             letter.height = uint16_t(usualHeight);

@@ -48,11 +48,12 @@ bool has_long_stretch(const Line &line, int widest, const Page &page)
 // Few words may be spread over the width of a column. The line above or below them is as wide.
 bool is_justified(const Line &line, const Paragraph &own, const Page &page)
 {
-    return std::any_of(&page.lines[size_t(own.firstLine)], &page.lines[size_t(own.lastLine)] + 1, [&](const Line &other) {
-        return &other != &line && std::abs(other.left - line.left) < line.maxHeight / 2 &&
-               std::abs(other.right - line.right) < line.maxHeight / 2 &&
-               has_long_stretch(other, other.maxHeight, page);
-    });
+    return std::any_of(&page.lines[size_t(own.firstLine)], &page.lines[size_t(own.lastLine)] + 1,
+                       [&](const Line &other) {
+                           return &other != &line && std::abs(other.left - line.left) < line.maxHeight / 2 &&
+                                  std::abs(other.right - line.right) < line.maxHeight / 2 &&
+                                  has_long_stretch(other, other.maxHeight, page);
+                       });
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "ATMTXT/drawings/names.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "ATMTXT/drawings/labels.h"
 #include "chr.h"
@@ -29,6 +30,15 @@ bool is_number(const Line &line, const Page &page)
 {
     return std::none_of(page.letters + line.firstLetter, page.letters + line.lastLetter + 1,
                         [](const LETTER &letter) { return ChrIsAlpha(letter.code) != 0; });
+}
+
+// As long as the chart beside it, it tells how long that is.
+bool is_measure(const RECT &line, const RECT &chart, int inch)
+{
+    const int slack = inch / 6;
+    const auto is_near = [=](int a, int b) { return std::abs(a - b) < slack; };
+    return !Overlap(line, chart) && ((is_near(line.left, chart.left) && is_near(line.right, chart.right)) ||
+                                     (is_near(line.top, chart.top) && is_near(line.bottom, chart.bottom)));
 }
 
 Line without_mark(Line line, const Page &page)
@@ -124,7 +134,8 @@ RECT Names::with_names(const RECT &chart, const DrawnPictures &pictures) const
         if (isAside || meetsText || !is_near(named, name, hasMark))
             return false;
         marks += hasMark;
-        apart += !name.isAxis && 2 * Width(name.rect) < Width(chart) && stands_apart(name);
+        apart += name.isAxis ? is_measure(name.rect, inner, inch_)
+                             : 2 * Width(name.rect) < Width(chart) && stands_apart(name);
         named = all;
         return true;
     };

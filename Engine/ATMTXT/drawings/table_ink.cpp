@@ -69,6 +69,33 @@ bool is_door(const Stroke &stroke, const std::vector<RECT> &rules, int inch)
            std::any_of(rules.begin(), rules.end(), [&](const RECT &r) { return Overlap(Widened(stroke.rect, 1), r); });
 }
 
+// The walls of a plan end at its doors. The lines of a table end at each other, and are thinner.
+bool has_walls(const Zone &table, const Page &page)
+{
+    constexpr int THINNEST_SHARE = 30, THICKEST_SHARE = 8; // of an inch; blackened words are thicker
+    constexpr int FEWEST = 4;
+    int ends = 0;
+    for (const RECT &wall : page.rules) {
+        const int thickness = std::min(Width(wall), Height(wall));
+        if (!Overlap(wall, table.rect) || THINNEST_SHARE * thickness < page.resolution ||
+            THICKEST_SHARE * thickness > page.resolution)
+            continue;
+        RECT first = wall, last = wall;
+        if (Width(wall) > Height(wall)) {
+            first.right = wall.left + thickness;
+            last.left = wall.right - thickness;
+        } else {
+            first.bottom = wall.top + thickness;
+            last.top = wall.bottom - thickness;
+        }
+        for (const RECT &end : {first, last})
+            ends += std::none_of(page.rules.begin(), page.rules.end(), [&](const RECT &other) {
+                return !SameRect(other, wall) && Overlap(Widened(end, thickness), other);
+            });
+    }
+    return ends >= FEWEST;
+}
+
 } // namespace
 
 TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch)
@@ -78,7 +105,7 @@ TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch
     const std::span<const Cell> own = cells_of(table, page);
     const bool fewWords = has_few_words(table, page);
     TableInk ink;
-    ink.isDrawing = holds_only_marks(table, page);
+    ink.isDrawing = holds_only_marks(table, page) || has_walls(table, page);
     int across = 0; // bars
     std::vector<RECT> rules;
     for (const RECT &rule : page.rules) {
