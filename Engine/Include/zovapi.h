@@ -111,7 +111,7 @@ ZOVAPI ZOVERR ZovLoadImg(HIMG *image);
 /* With the file source, `file` points to the handle of an open file. */
 ZOVAPI ZOVERR ZovLoadImgEx(HIMG *image, void *file);
 /* Of a damaged file the code tells what is wrong (512, 521), and what could be read is handed out all the same: an image that
- * is not null is to be freed, whatever the answer. */
+ * is not null is to be freed, whatever the answer. Files in memory have names, too: zovfile.h. */
 ZOVAPI ZOVERR ZovLoadImgFilePage(const char *file, int32_t page, HIMG *image);
 ZOVAPI ZOVERR ZovGetImgFilePageCount(const char *file, int32_t *count);
 ZOVAPI ZOVERR ZovGetImgFilePageInfo(const char *file, int32_t page, IMG_INFO *info, int32_t *format,
