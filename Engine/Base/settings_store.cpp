@@ -1,7 +1,7 @@
 // The settings store on top of INI files and the registry.
 //
-// A location points to a Place, which a new SetDefaultLocation replaces; calls that are under way keep theirs. Each call
-// holds the Place's lock, which all threads and processes with the same name and kind share.
+// A location points to a SettingsPlace, which a new SetDefaultLocation replaces; calls that are under way keep theirs. Each call
+// holds the lock of its place.
 #include "settings_store.h"
 
 #include <algorithm>
@@ -12,14 +12,10 @@
 #include <optional>
 #include <type_traits>
 
-#include "Base/ini_file.h"
-#include "Base/registry.h"
+#include "Base/settings_places.h"
 #include "Ground/wide_text.h"
 #include "Platform/ascii.h"
 #include "Platform/cancellation.h"
-#include "Platform/files.h"
-#include "Platform/folders.h"
-#include "Platform/library.h"
 #include "Platform/locks.h"
 #include "Platform/named_lock.h"
 
@@ -28,200 +24,6 @@ namespace {
 using platform::NamedLock;
 using registry::Data;
 using registry::text_of;
-using registry::Value;
-using Values = std::vector<Value>;
-
-constexpr int AT_ONCE = 0; // milliseconds
-
-std::string lock_name(std::string_view name, ELocation kind)
-{
-    constexpr size_t LONGEST = 257;
-    name.remove_prefix(name.size() - std::min(name.size(), LONGEST));
-    std::string text;
-    for (const char c : name)
-        text += std::string_view(" :\\/.*?<>|").find(c) == std::string_view::npos ? ascii::upper(c) : '_';
-    return text + "_" + std::to_string(kind);
-}
-
-// ---- where settings lie ----
-
-class Place {
-public:
-    Place(std::string name, ELocation kind, std::string_view lockedName)
-        : name(std::move(name)), kind(kind), lock(lock_name(lockedName, kind))
-    {
-    }
-    virtual ~Place() = default;
-
-    virtual std::vector<std::string> sections() const = 0;
-    virtual Values values(const std::string &section) const = 0;
-    virtual std::optional<Data> value(const std::string &section, const std::string &key) const = 0;
-    virtual bool set(const std::string &section, const std::string &key, const Data &data) const = 0;
-    virtual bool remove_all() const = 0;
-    virtual bool remove_section(const std::string &section) const = 0;
-    virtual bool remove(const std::string &section, const std::string &key) const = 0;
-
-    // Gives back holds that the calling thread took on purpose.
-    void give_back(int most)
-    {
-        const NamedLock::Hold hold(lock, AT_ONCE); // another thread's are none of ours
-        for (; hold && holds > 0 && most > 0; --holds, --most)
-            lock.unlock();
-    }
-
-    const std::string name;
-    const ELocation kind;
-    NamedLock lock;
-    int holds = 0; // taken on purpose by the thread that has the lock
-};
-
-class IniPlace : public Place {
-public:
-    explicit IniPlace(const std::string &file) : Place(file, LOCATION_INI_FILE, platform::real_path(file)) {}
-
-    std::vector<std::string> sections() const override
-    {
-        std::vector<std::string> names = content().sections();
-        std::erase_if(names, [](const std::string &name) { return name.starts_with(';') || name.starts_with('#'); });
-        return names;
-    }
-
-    Values values(const std::string &section) const override
-    {
-        Values values;
-        for (const IniFile::Entry &entry : content().entries(section))
-            values.push_back({entry.key, text_of(entry)});
-        return values;
-    }
-
-    std::optional<Data> value(const std::string &section, const std::string &key) const override
-    {
-        const IniFile file = content();
-        if (file.value(section, key))
-            for (const IniFile::Entry &entry : file.entries(section))
-                if (ascii::same(entry.key, key))
-                    return text_of(entry);
-        return {};
-    }
-
-    bool set(const std::string &section, const std::string &key, const Data &data) const override
-    {
-        const std::string text = std::get<std::string>(data);
-        const bool looksQuoted = text.starts_with('"') && text.find('"', 1) != text.size() - 1;
-        return change([&](IniFile &file) { return file.set(section, key, looksQuoted ? '"' + text + '"' : text); });
-    }
-
-    bool remove_all() const override { return platform::remove_file(name) == 0; }
-
-    // What is not there counts as removed.
-    bool remove_section(const std::string &section) const override
-    {
-        return change([&](IniFile &file) { return file.remove_section(section), true; });
-    }
-    bool remove(const std::string &section, const std::string &key) const override
-    {
-        return change([&](IniFile &file) { return file.remove(section, key), true; });
-    }
-
-private:
-    // Of `"text" ; comment` only what stands in quotes.
-    static std::string text_of(const IniFile::Entry &entry)
-    {
-        const size_t end = entry.value.starts_with('"') && !entry.quoted ? entry.value.find('"', 1) : entry.value.npos;
-        return end == entry.value.npos ? entry.value : entry.value.substr(1, end - 1);
-    }
-
-    IniFile content() const
-    {
-        IniFile file;
-        file.load(name);
-        return file;
-    }
-
-    template <class Change>
-    bool change(Change change) const
-    {
-        IniFile file;
-        if (platform::can_access(name, platform::EXISTS) && file.load(name) != ZOV_OK)
-            return false;
-        return change(file) && file.save(name) == ZOV_OK;
-    }
-};
-
-class RegistryPlace : public Place {
-public:
-    RegistryPlace(const std::string &name, ELocation kind)
-        : Place(name, kind, name), hive_(kind == LOCATION_USER ? registry::USER : registry::MACHINE), root_(root(kind))
-    {
-    }
-
-    bool exists() const { return registry::has_key(hive_, key()); }
-
-    std::vector<std::string> sections() const override { return registry::subkeys(hive_, key()); }
-    Values values(const std::string &section) const override { return registry::values(hive_, key(section)); }
-    std::optional<Data> value(const std::string &section, const std::string &name) const override
-    {
-        return registry::value(hive_, key(section), name);
-    }
-    bool set(const std::string &section, const std::string &name, const Data &data) const override
-    {
-        return registry::set(hive_, key(section), name, data);
-    }
-    bool remove_all() const override { return remove_with_empty_parents(root_, name); }
-    bool remove_section(const std::string &section) const override { return remove_with_empty_parents(key(), section); }
-    bool remove(const std::string &section, const std::string &name) const override
-    {
-        return registry::remove_value(hive_, key(section), name);
-    }
-
-private:
-    static std::string root(ELocation kind)
-    {
-        if (kind != LOCATION_INI_MAPPING)
-            return "Software";
-        const std::string newer = "Software\\Microsoft\\Windows NT\\CurrentVersion\\IniFileMapping",
-                          older = "Software\\Microsoft\\Windows\\CurrentVersion\\IniFileMapping";
-        return !registry::has_key(registry::MACHINE, newer) && registry::has_key(registry::MACHINE, older) ? older
-                                                                                                           : newer;
-    }
-
-    std::string key() const { return root_ + "\\" + name; }
-    std::string key(const std::string &section) const { return key() + "\\" + section; }
-
-    bool remove_with_empty_parents(const std::string &above, std::string path) const
-    {
-        if (!registry::remove_key(hive_, above + "\\" + path))
-            return false;
-        for (size_t end; (end = path.rfind('\\')) != path.npos;) {
-            path.resize(end);
-            const std::string parent = above + "\\" + path;
-            if (!registry::subkeys(hive_, parent).empty() || !registry::values(hive_, parent).empty())
-                break;
-            if (!registry::remove_key(hive_, parent))
-                return false;
-        }
-        return true;
-    }
-
-    const registry::Hive hive_;
-    const std::string root_;
-};
-
-std::shared_ptr<Place> find_place(const char *name, ELocation kind)
-{
-    if (!name || !*name)
-        return nullptr;
-    if (kind == LOCATION_INI_FILE) {
-        const bool isBare = !std::strpbrk(name, "/\\");
-        const std::string file =
-            platform::full_path(platform::existing_name(isBare ? platform::program_folder() + name : name));
-        return platform::is_plain_file(file) ? std::make_shared<IniPlace>(file) : nullptr;
-    }
-    if (kind < LOCATION_INI_MAPPING || kind > LOCATION_USER)
-        return nullptr;
-    const auto place = std::make_shared<RegistryPlace>(name, kind);
-    return place->exists() ? place : nullptr;
-}
 
 // ---- locations ----
 
@@ -232,17 +34,17 @@ public:
     SettingsLocation(const SettingsLocation &) = delete;
     SettingsLocation &operator=(const SettingsLocation &) = delete;
 
-    std::shared_ptr<Place> place() const
+    std::shared_ptr<SettingsPlace> place() const
     {
         const std::lock_guard guard(mutex_);
         return place_;
     }
 
     // Waits until no other thread holds the old place: its holds could not be given back later.
-    void set(const std::shared_ptr<Place> &next)
+    void set(const std::shared_ptr<SettingsPlace> &next)
     {
         for (;;) {
-            const std::shared_ptr<Place> old = place();
+            const std::shared_ptr<SettingsPlace> old = place();
             std::optional<NamedLock::Hold> hold;
             if (old)
                 hold.emplace(old->lock);
@@ -257,7 +59,7 @@ public:
     // Takes the place's lock on purpose.
     void hold()
     {
-        while (const std::shared_ptr<Place> taken = place()) {
+        while (const std::shared_ptr<SettingsPlace> taken = place()) {
             if (!taken->lock.lock())
                 return;
             if (taken == place()) {
@@ -269,7 +71,7 @@ public:
     }
 
 private:
-    bool replace(const std::shared_ptr<Place> &old, const std::shared_ptr<Place> &next)
+    bool replace(const std::shared_ptr<SettingsPlace> &old, const std::shared_ptr<SettingsPlace> &next)
     {
         const std::lock_guard guard(mutex_);
         if (place_ != old)
@@ -279,7 +81,7 @@ private:
     }
 
     mutable platform::Mutex mutex_;
-    std::shared_ptr<Place> place_;
+    std::shared_ptr<SettingsPlace> place_;
 };
 
 SettingsLocation &location(void *id)
@@ -294,7 +96,7 @@ Result in_place(void *id, Result failure, Work work) noexcept
 {
     const platform::NotCancelled here;
     try {
-        const std::shared_ptr<Place> place = location(id).place();
+        const std::shared_ptr<SettingsPlace> place = location(id).place();
         if (!place)
             return failure;
         const NamedLock::Hold hold(place->lock);
@@ -373,28 +175,28 @@ Number number_of(const std::optional<Data> &data, Number otherwise)
     return isValid ? number : otherwise;
 }
 
-std::optional<Data> find(const Place &place, const char *section, const char *key)
+std::optional<Data> find(const SettingsPlace &place, const char *section, const char *key)
 {
     return is_named(section) && is_named(key) ? place.value(section, key) : std::nullopt;
 }
 
-std::optional<Data> find(const Place &place, const char *section, int index)
+std::optional<Data> find(const SettingsPlace &place, const char *section, int index)
 {
-    const Values values = is_named(section) ? place.values(section) : Values();
+    const SettingsPlace::Values values = is_named(section) ? place.values(section) : SettingsPlace::Values();
     return index >= 0 && size_t(index) < values.size() ? std::optional(values[size_t(index)].data) : std::nullopt;
 }
 
 template <class Key>
 std::optional<Data> value(const char *section, Key key, void *id)
 {
-    return in_place(id, std::optional<Data>(), [&](const Place &place) { return find(place, section, key); });
+    return in_place(id, std::optional<Data>(), [&](const SettingsPlace &place) { return find(place, section, key); });
 }
 
 // By position an empty text of a file is none.
 template <class Key>
 std::optional<std::string> text(const char *section, Key key, void *id)
 {
-    return in_place(id, std::optional<std::string>(), [&](const Place &place) {
+    return in_place(id, std::optional<std::string>(), [&](const SettingsPlace &place) {
         const std::optional<Data> data = find(place, section, key);
         std::optional<std::string> text = data ? std::optional(text_of(*data)) : std::nullopt;
         const bool isNone = std::is_same_v<Key, int> && place.kind == LOCATION_INI_FILE && text == "";
@@ -421,7 +223,7 @@ const char16_t *wide_value(const char *section, Key key, const char16_t *otherwi
 // Numbers are numbers in the registry and texts in a file.
 bool set_value(const char *section, const char *key, const Data &data, const std::string &text, void *id)
 {
-    return in_place(id, false, [&](const Place &place) {
+    return in_place(id, false, [&](const SettingsPlace &place) {
         return is_named(section) && is_named(key) &&
                place.set(section, key, place.kind == LOCATION_INI_FILE ? Data(text) : data);
     });
@@ -439,11 +241,11 @@ const char *name_in(const std::vector<std::string> &names, const char *name)
                : nullptr;
 }
 
-std::vector<std::string> keys(const Place &place, const char *section)
+std::vector<std::string> keys(const SettingsPlace &place, const char *section)
 {
     std::vector<std::string> names;
     if (is_named(section))
-        for (const Value &value : place.values(section))
+        for (const registry::Value &value : place.values(section))
             names.push_back(value.name);
     return names;
 }
@@ -456,7 +258,7 @@ void FreeDefaultLocationId(void *id) { delete static_cast<SettingsLocation *>(id
 bool SetDefaultLocation(const char *name, ELocation kind, void *id)
 {
     try {
-        const std::shared_ptr<Place> place = find_place(name, kind);
+        const std::shared_ptr<SettingsPlace> place = find_settings_place(name, kind);
         location(id).set(place);
         return place != nullptr;
     } catch (...) {
@@ -467,7 +269,7 @@ bool SetDefaultLocation(const char *name, ELocation kind, void *id)
 const char *GetDefaultLocation(ELocation &kind, void *id)
 {
     kind = LOCATION_NONE;
-    return in_place(id, static_cast<const char *>(nullptr), [&](const Place &place) {
+    return in_place(id, static_cast<const char *>(nullptr), [&](const SettingsPlace &place) {
         kind = place.kind;
         return kept_for_caller(place.name);
     });
@@ -477,23 +279,24 @@ void LockDefaultLocationId(void *id) { location(id).hold(); }
 
 void UnlockDefaultLocationId(void *id)
 {
-    if (const std::shared_ptr<Place> place = location(id).place())
+    if (const std::shared_ptr<SettingsPlace> place = location(id).place())
         place->give_back(1);
 }
 
 bool DeleteDefaultLocation(void *id)
 {
-    return in_place(id, false, [](const Place &place) { return place.remove_all(); });
+    return in_place(id, false, [](const SettingsPlace &place) { return place.remove_all(); });
 }
 
 bool DeleteDefaultSection(const char *section, void *id)
 {
-    return in_place(id, false, [&](const Place &place) { return is_named(section) && place.remove_section(section); });
+    return in_place(id, false,
+                    [&](const SettingsPlace &place) { return is_named(section) && place.remove_section(section); });
 }
 
 bool DeleteDefaultKey(const char *section, const char *key, void *id)
 {
-    return in_place(id, false, [&](const Place &place) {
+    return in_place(id, false, [&](const SettingsPlace &place) {
         return is_named(section) && is_named(key) && place.remove(section, key);
     });
 }
@@ -501,25 +304,25 @@ bool DeleteDefaultKey(const char *section, const char *key, void *id)
 const char *GetDefaultSection(int index, void *id)
 {
     return in_place(id, static_cast<const char *>(nullptr),
-                    [&](const Place &place) { return name_in(place.sections(), index); });
+                    [&](const SettingsPlace &place) { return name_in(place.sections(), index); });
 }
 
 const char *GetDefaultSection(const char *name, void *id)
 {
     return in_place(id, static_cast<const char *>(nullptr),
-                    [&](const Place &place) { return name_in(place.sections(), name); });
+                    [&](const SettingsPlace &place) { return name_in(place.sections(), name); });
 }
 
 const char *GetDefaultKey(const char *section, int index, void *id)
 {
     return in_place(id, static_cast<const char *>(nullptr),
-                    [&](const Place &place) { return name_in(keys(place, section), index); });
+                    [&](const SettingsPlace &place) { return name_in(keys(place, section), index); });
 }
 
 const char *GetDefaultKey(const char *section, const char *key, void *id)
 {
     return in_place(id, static_cast<const char *>(nullptr),
-                    [&](const Place &place) { return name_in(keys(place, section), key); });
+                    [&](const SettingsPlace &place) { return name_in(keys(place, section), key); });
 }
 
 const char *GetDefaultValue(const char *section, const char *key, const char *otherwise, void *id)
