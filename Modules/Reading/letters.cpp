@@ -1,22 +1,24 @@
 // A line's baseline runs through the feet of its letters. Sizes follow from capital heights: letters that only
 // reach the x-height are scaled up by the ratio that the page itself shows. Words whose strokes are clearly thicker
 // than most, measured against their height, are bold; the weights that are handed out are the means of both kinds,
-// so that a uniform text has a uniform weight. A typewriter's letters stand at one distance; letters that are no more than
-// a stroke are wider where they have serifs.
+// so that a uniform text has a uniform weight.
 #include "letters.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <span>
+#include <string_view>
 
 #include "chr.h"
 #include "medians.h"
+#include "place.h"
 
 namespace reading {
 namespace {
 
-constexpr float BOLD_RATIO = 1.3f; // bold text has strokes 1.5 to 2 times as thick
+// Bold text has strokes 1.5 to 2 times as thick.
+constexpr float BOLD_RATIO = 1.3f, BOLD_WORD = 1.3f;
 
 struct Baseline {
     float slope = 0, offset = 0;
@@ -62,14 +64,20 @@ struct Word {
     bool bold = false, italic = false;
 };
 
+// Distances between the middles of neighbouring letters, and what they are in most fonts. Digits are left out, which are
+// equally wide there, too.
+struct Steps {
+    std::vector<float> seen, usual;
+};
+
 struct Line {
     const ReadLine *letters;
     Baseline baseline;
     std::vector<Word> words;
     float capital = 0;
     bool fixedPitch = false, serif = true;
-    std::vector<float> allFeet; // how much wider than their strokes its upright letters are that consist of one
-    float feet = 0;             // of most of them; 0 unknown
+    std::vector<float> feet; // of its letters, as measure_foot() tells them
+    Steps steps;
 };
 
 // Letters by height: capitals, letters with an ascender, letters as high as an x, and digits, which are as high as a
@@ -223,43 +231,125 @@ void measure_weights(std::span<Line> lines)
         }
 }
 
+// Ink spreads by the same width whatever the size of the letters, so that small print looks heavier than it is. Text without
+// any spreading has strokes of 9 to 14 hundredths of a capital.
+void take_off_spread(std::vector<Line> &lines)
+{
+    constexpr float USUAL = 11.5f, MOST = 4.5f; // hundredths of a capital
+    std::vector<float> weights, capitals;
+    for (const Line &line : lines)
+        for (const Word &word : line.words)
+            if (word.weight > 0) {
+                weights.insert(weights.end(), word.last - word.first, word.weight);
+                capitals.insert(capitals.end(), word.last - word.first, word.capital);
+            }
+    const float spread = std::clamp(median(weights) - USUAL, 0.0f, MOST) * median(capitals);
+    for (Line &line : lines)
+        for (Word &word : line.words)
+            if (word.weight > 0)
+                word.weight = std::max(1.0f, word.weight - spread / word.capital);
+}
+
 // ---- fonts ----
 
 bool is_letter(const ReadLetter &letter) { return ChrIsAlNum(letter.code) && !ChrIsDigit(letter.code); }
 
-// Distances between the middles of neighbouring letters. Digits are equally wide in most fonts.
-std::vector<float> measure_pitch(const ReadLine &line)
+Steps measure_steps(const ReadLine &line)
 {
-    std::vector<float> steps;
+    constexpr float BETWEEN = 0.16f; // letters, in heights of a capital
+    const LetterWidths widths;
+    Steps steps;
     for (size_t i = 1; i < line.size(); ++i)
-        if (!line[i].startsWord && is_letter(line[i]) && is_letter(line[i - 1]))
-            steps.push_back(float(line[i].box.left + line[i].box.right - line[i - 1].box.left - line[i - 1].box.right) /
-                            2);
+        if (const ReadLetter &last = line[i - 1], &next = line[i];
+            !next.startsWord && is_letter(next) && is_letter(last)) {
+            steps.seen.push_back(float(next.box.left + next.box.right - last.box.left - last.box.right) / 2);
+            steps.usual.push_back((widths.of(I2U(last.code)) + widths.of(I2U(next.code))) / 2 + BETWEEN);
+        }
     return steps;
 }
 
-enum Pitch { UNKNOWN, FIXED, PROPORTIONAL };
-
-Pitch pitch_of(const ReadLine &line)
+// Mean distance from the median, against it.
+float scatter(const std::vector<float> &values)
 {
-    constexpr size_t FEWEST = 12;
-    constexpr float SAME = 0.12f;
-    const std::vector<float> steps = measure_pitch(line);
-    if (steps.size() < FEWEST)
-        return UNKNOWN;
-    const float usual = median(steps);
-    const auto same = std::count_if(steps.begin(), steps.end(), [=](float step) { return alike(step, usual, SAME); });
-    return 10 * size_t(same) >= 9 * steps.size() ? FIXED : PROPORTIONAL;
+    const float usual = median(values);
+    if (usual <= 0) // letters read twice
+        return 1;
+    float sum = 0;
+    for (const float value : values)
+        sum += std::abs(value - usual);
+    return sum / (usual * float(values.size()));
+}
+
+// A typewriter's letters stand at one distance, others as far apart as their widths ask for: lower than 0.7 for the one,
+// higher for the others.
+float unevenness(const Steps &steps)
+{
+    constexpr float INACCURACY = 0.02f;
+    std::vector<float> stretched;
+    for (size_t i = 0; i < steps.seen.size(); ++i)
+        stretched.push_back(steps.seen[i] / steps.usual[i]);
+    return std::max(scatter(steps.seen), INACCURACY / 2) / (scatter(stretched) + INACCURACY);
+}
+
+constexpr size_t ENOUGH_STEPS = 12;
+
+// A few words in a typewriter's letters make no typewritten line.
+bool is_typewritten(const Steps &steps)
+{
+    constexpr float SAME = 0.12f, TYPEWRITTEN = 0.6f;
+    const float usual = median(steps.seen);
+    const auto same = std::ranges::count_if(steps.seen, [=](float step) { return alike(step, usual, SAME); });
+    return steps.seen.size() >= ENOUGH_STEPS && 10 * size_t(same) >= 9 * steps.seen.size() &&
+           unevenness(steps) < TYPEWRITTEN;
+}
+
+// How many more lines are typewritten than not, of those long enough to be told for sure.
+int count_typewritten(std::span<const Line> lines)
+{
+    int count = 0;
+    for (const Line &line : lines)
+        if (line.steps.seen.size() >= ENOUGH_STEPS)
+            count += is_typewritten(line.steps) ? 1 : -1;
+    return count;
+}
+
+// From letter to letter of the page's typewriter, in heights of a capital; 0 when it has none.
+float typewriter_step(std::span<const Line> lines)
+{
+    std::vector<float> steps;
+    for (const Line &line : lines)
+        if (line.capital > 0 && is_typewritten(line.steps))
+            steps.push_back(median(line.steps.seen) / line.capital);
+    return median(steps);
+}
+
+// A line is what its zone or its page is, unless its letters say otherwise.
+void mark_typewritten(std::span<Line> zone, bool page, float step)
+{
+    constexpr size_t FEWEST = 5;
+    constexpr float UNEVEN = 0.85f, SAME_STEP = 0.15f;
+    const bool expected = page || count_typewritten(zone) > 0;
+    for (Line &line : zone) {
+        const bool fits =
+            line.steps.seen.size() < FEWEST ||
+            (unevenness(line.steps) < UNEVEN && alike(median(line.steps.seen), step * line.capital, SAME_STEP));
+        line.fixedPitch = expected ? fits : is_typewritten(line.steps);
+    }
+}
+
+// These end in a bow or below the line there, with serifs or without.
+bool bends_in_italics(uint16_t code)
+{
+    return std::string_view("fmnr").find(char(code & 0xFF)) != std::string_view::npos;
 }
 
 std::vector<float> measure_feet(const ReadLine &line)
 {
-    std::vector<float> widths;
+    std::vector<float> feet;
     for (const ReadLetter &letter : line)
-        if (const char base = char(letter.code & 0xFF);
-            (base == 'l' || base == 'i' || base == 'I') && letter.slant <= 1 && letter.stroke > 0 && is_letter(letter))
-            widths.push_back(float(letter.box.width()) / letter.stroke);
-    return widths;
+        if (letter.foot > 0 && !(letter.slant > 1 && bends_in_italics(letter.code)))
+            feet.push_back(letter.foot);
+    return feet;
 }
 
 void add(std::vector<float> &widths, const std::vector<float> &more)
@@ -267,49 +357,17 @@ void add(std::vector<float> &widths, const std::vector<float> &more)
     widths.insert(widths.end(), more.begin(), more.end());
 }
 
-constexpr size_t FEWEST_FEET = 3; // for a line or a group of lines to tell its typeface
+constexpr float SERIF = 1.2f; // foot of a letter
 
 // Lines that say little go with their zone, and such zones with their page.
-void mark_fonts(std::span<Line> zone, const std::vector<float> &feetOfPage)
+void mark_serifs(std::span<Line> zone, const std::vector<float> &feetOfPage)
 {
-    constexpr float SERIF = 1.6f;
     std::vector<float> all;
-    int fixedLines = 0;
+    for (const Line &line : zone)
+        add(all, line.feet);
     for (Line &line : zone) {
-        add(all, line.allFeet);
-        const Pitch pitch = pitch_of(*line.letters);
-        fixedLines += pitch == FIXED ? 1 : pitch == PROPORTIONAL ? -1 : 0;
-        line.fixedPitch = pitch == FIXED;
-    }
-    for (Line &line : zone) {
-        const std::vector<float> &own = line.allFeet;
-        const std::vector<float> &telling = own.size() >= FEWEST_FEET   ? own
-                                            : all.size() >= FEWEST_FEET ? all
-                                                                        : feetOfPage;
-        line.fixedPitch |= fixedLines > 0 && pitch_of(*line.letters) == UNKNOWN;
+        const std::vector<float> &telling = !line.feet.empty() ? line.feet : !all.empty() ? all : feetOfPage;
         line.serif = line.fixedPitch || telling.empty() || median(telling) >= SERIF;
-        line.feet = own.size() >= FEWEST_FEET ? median(own) : 0;
-    }
-}
-
-// A short line tells little, but its letters may stand as far apart as those of the page's typewritten lines.
-void mark_typewritten(std::vector<Line> &lines)
-{
-    constexpr size_t FEWEST = 3;
-    constexpr float SAME = 0.08f;
-    std::vector<float> known;
-    for (const Line &line : lines)
-        if (line.fixedPitch)
-            if (const std::vector<float> steps = measure_pitch(*line.letters); !steps.empty())
-                known.push_back(median(steps));
-    const float usual = median(known);
-    for (Line &line : lines) {
-        if (known.empty() || line.fixedPitch || pitch_of(*line.letters) != UNKNOWN)
-            continue;
-        const std::vector<float> steps = measure_pitch(*line.letters);
-        line.fixedPitch = steps.size() >= FEWEST &&
-                          std::all_of(steps.begin(), steps.end(), [=](float step) { return alike(step, usual, SAME); });
-        line.serif |= line.fixedPitch;
     }
 }
 
@@ -389,7 +447,7 @@ float bold_threshold(const std::vector<Line> &lines, bool fixedPitch)
     std::span<const WordWeight> rest = words;
     for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
         if (split.lightShare > LEAST_REGULAR)
-            return split.threshold;
+            return std::max(split.threshold, BOLD_WORD * split.light);
         rest = rest.subspan(split.lightWords);
     }
     return std::numeric_limits<float>::infinity();
@@ -398,7 +456,7 @@ float bold_threshold(const std::vector<Line> &lines, bool fixedPitch)
 struct LineWeight {
     Line *line;
     float weight;
-    int words;
+    int words, letters;
 };
 
 std::vector<LineWeight> line_weights(std::vector<Line> &lines, bool fixedPitch)
@@ -410,43 +468,50 @@ std::vector<LineWeight> line_weights(std::vector<Line> &lines, bool fixedPitch)
             if (line.fixedPitch == fixedPitch && word.weight > 0 && word.last - word.first >= 2 && !word.figures)
                 words.push_back(word.weight);
         if (!words.empty())
-            weights.push_back({&line, median(words), int(words.size())});
+            weights.push_back({&line, median(words), int(words.size()), int(line.letters->size())});
     }
     return weights;
 }
 
+int count_letters(const std::vector<LineWeight> &lines)
+{
+    int count = 0;
+    for (const LineWeight &line : lines)
+        count += line.letters;
+    return count;
+}
+
 // A few headings are no group of their own among the words of a page, but whole lines are measured better than words:
 // beside the page's other lines these stand out.
-void mark_bold_lines(std::vector<Line> &lines, bool fixedPitch)
+void mark_bold_lines(const std::vector<LineWeight> &lines, const std::vector<LineWeight> &others)
 {
     constexpr size_t FEWEST = 6;
-    constexpr float BOLD = 1.2f, BOLD_WORD = 1.28f, BOLD_SMALL = 1.4f; // small print looks heavier than it is
-    constexpr float CLEAR = 6;                                         // usual differences between lines
-    const std::vector<LineWeight> all = line_weights(lines, fixedPitch);
-    if (all.size() < FEWEST)
+    constexpr int ENOUGH_LETTERS = 150;
+    constexpr float BOLD = 1.2f, BOLD_ALONE = 1.28f; // lines, and those of one word
+    constexpr float CLEAR = 4;                       // usual differences between lines
+    if (others.size() < FEWEST && count_letters(others) < ENOUGH_LETTERS)
         return;
-    std::vector<float> weights, capitals, differences;
-    for (const LineWeight &line : all) {
-        weights.push_back(line.weight);
-        capitals.push_back(line.line->capital);
-    }
-    const float usual = median(weights), capital = median(capitals);
+    std::vector<float> weights, differences;
+    for (const LineWeight &line : others)
+        weights.insert(weights.end(), size_t(line.letters), line.weight);
+    const float usual = median(weights);
     for (const float weight : weights)
         differences.push_back(std::abs(weight - usual));
     const float clear = usual + CLEAR * median(differences);
-    for (const auto &[line, weight, words] : all) {
-        const bool small = line->capital < 0.85f * capital;
-        const float ratio = small ? BOLD_SMALL : words > 1 ? BOLD : BOLD_WORD;
-        if (weight > clear && weight > ratio * usual)
-            for (Word &word : line->words)
+    for (const LineWeight &line : lines)
+        if (line.weight > clear && line.weight > (line.words > 1 ? BOLD : BOLD_ALONE) * usual)
+            for (Word &word : line.line->words)
                 word.bold = true;
-    }
 }
 
-// A typewriter's strokes are thicker than those of the text around it, and compared with each other.
+// A typewriter's strokes are thicker than those of the text around it, and compared with each other. The headings of a
+// typewritten page may be all that is not.
 void mark_bold(std::vector<Line> &lines)
 {
-    const float thresholds[] = {bold_threshold(lines, false), bold_threshold(lines, true)};
+    const std::vector<LineWeight> weights[] = {line_weights(lines, false), line_weights(lines, true)};
+    const bool headings = 3 * count_letters(weights[false]) < count_letters(weights[true]);
+    const float thresholds[] = {headings ? std::numeric_limits<float>::infinity() : bold_threshold(lines, false),
+                                bold_threshold(lines, true)};
     for (Line &line : lines)
         for (size_t i = 0; i < line.words.size(); ++i) {
             Word &word = line.words[i];
@@ -455,7 +520,7 @@ void mark_bold(std::vector<Line> &lines)
         }
     for (const bool fixedPitch : {false, true})
         if (std::isinf(thresholds[fixedPitch]))
-            mark_bold_lines(lines, fixedPitch);
+            mark_bold_lines(weights[fixedPitch], weights[fixedPitch || headings]);
     float sums[2] = {}, counts[2] = {};
     for (const Line &line : lines)
         for (const Word &word : line.words)
@@ -469,27 +534,29 @@ void mark_bold(std::vector<Line> &lines)
                 word.weight = sums[word.bold] / counts[word.bold];
 }
 
-// Lines of one size and weight are set in one typeface, unless a line clearly shows another. Blurred letters without serifs
-// may look as if they had some, but not in all lines.
-void settle_fonts(std::vector<Line> &lines)
+bool leans(const Line &line)
 {
-    constexpr float SAME_SIZE = 0.08f, SERIF = 1.45f, CLEARLY_NONE = 1.2f, CLEAR_SERIF = 2;
+    return 2 * std::ranges::count_if(*line.letters, [](const ReadLetter &letter) { return letter.slant > 1; }) >
+           std::ssize(*line.letters);
+}
+
+// Lines of one size and weight are set in one typeface, unless a line clearly shows another. Italics show it badly.
+void settle_serifs(std::vector<Line> &lines)
+{
+    constexpr float SAME_SIZE = 0.08f, CLEARLY_NONE = 1.1f, CLEAR_SERIF = 1.35f;
     const auto bold = [](const Line &line) { return !line.words.empty() && line.words.front().bold; };
     for (Line &line : lines) {
-        if (line.fixedPitch || line.feet > CLEAR_SERIF || (line.feet > 0 && line.feet < CLEARLY_NONE))
+        const bool leaning = leans(line);
+        const float own = median(line.feet);
+        if (line.fixedPitch || (!leaning && (own > CLEAR_SERIF || (own > 0 && own < CLEARLY_NONE))))
             continue;
-        std::vector<float> feet, ofLetters; // short headings tell only together
-        for (const Line &other : lines) {
-            if (other.fixedPitch || bold(other) != bold(line) || !alike(other.capital, line.capital, SAME_SIZE))
-                continue;
-            add(ofLetters, other.allFeet);
-            if (other.feet > 0)
-                feet.push_back(other.feet);
-        }
+        std::vector<float> feet;
+        for (const Line &other : lines)
+            if (!other.fixedPitch && bold(other) == bold(line) && leans(other) == leaning &&
+                alike(other.capital, line.capital, SAME_SIZE))
+                add(feet, other.feet);
         if (!feet.empty())
-            line.serif = value_at(feet, feet.size() / 4) >= SERIF;
-        else if (ofLetters.size() >= FEWEST_FEET)
-            line.serif = median(ofLetters) >= SERIF;
+            line.serif = median(feet) >= SERIF;
     }
 }
 
@@ -548,15 +615,20 @@ uint8_t doubt_of(float confidence, const Manner &manner)
     return uint8_t(std::clamp((manner.sure - confidence) * manner.doubtPerCent, 0.0f, 127.0f));
 }
 
-// Of letters with such capitals, in points: these are higher in a sans serif than in others, and lowest on a typewriter.
-uint8_t size_of(float capital, const Line &line, int resolution)
+// Of letters with such capitals, in points: these are higher in a sans serif than in others. In a typewriter's font text
+// stands as wide as on the page.
+uint8_t size_of(float capital, const Line &line, float typewriterStep, int resolution)
 {
-    constexpr float POINTS_PER_INCH = 72, SANS = 0.72f, SERIF = 0.67f, TYPEWRITER = 0.61f; // of the letters' size
-    const float share = line.fixedPitch ? TYPEWRITER : line.serif ? SERIF : SANS;
+    constexpr float POINTS_PER_INCH = 72, SANS = 0.72f, SERIF = 0.67f, STEP = 0.6f, // of the letters' size
+        USUAL_STEP = 0.98f;                                                         // heights of a capital
+    const float share = line.fixedPitch ? STEP / (typewriterStep > 0 ? typewriterStep : USUAL_STEP)
+                        : line.serif    ? SERIF
+                                        : SANS;
     return uint8_t(std::clamp(std::lround(POINTS_PER_INCH * capital / share / float(resolution)), 1L, 254L));
 }
 
-void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolution, const Manner &manner)
+void append(std::vector<LETTER> &letters, const Line &line, int zone, float typewriterStep, int resolution,
+            const Manner &manner)
 {
     const float gap = usual_gap(line);
     for (size_t w = 0; w < line.words.size(); ++w) {
@@ -585,7 +657,7 @@ void append(std::vector<LETTER> &letters, const Line &line, int zone, int resolu
                 uint8_t((word.bold ? LETTER_STYLE_BOLD : 0) | (word.italic ? LETTER_STYLE_ITALIC : 0) |
                         (read.underlined ? LETTER_STYLE_UNDERLINED : 0) | (line.serif ? LETTER_STYLE_SERIF : 0) |
                         (line.fixedPitch ? 0 : LETTER_STYLE_PROPORTIONAL));
-            letter.size = size_of(capital, line, resolution);
+            letter.size = size_of(capital, line, typewriterStep, resolution);
             letter.ends = i + 1 == line.letters->size() ? LETTER_END_LINE : 0;
             letter.language = letter.language2 = -1;
             letters.push_back(letter);
@@ -603,26 +675,32 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
     for (const ReadZone &zone : zones)
         for (const ReadLine &letters : zone.lines) {
             Line &line = lines.emplace_back(Line{&letters, fit_baseline(letters), cut_words(letters)});
-            line.allFeet = measure_feet(letters);
-            add(feet, line.allFeet);
+            line.feet = measure_feet(letters);
+            line.steps = measure_steps(letters);
+            add(feet, line.feet);
             zoneOf.push_back(zone.index);
         }
     const Ratios ratios = measure_ratios(lines); // a list of small letters does not show them
-    size_t first = 0;
-    for (const ReadZone &zone : zones) {
-        const std::span<Line> own = std::span(lines).subspan(first, zone.lines.size());
-        measure_sizes(own, ratios);
-        measure_weights(own);
-        mark_fonts(own, feet);
+    std::vector<std::span<Line>> own;
+    for (size_t first = 0; const ReadZone &zone : zones) {
+        own.push_back(std::span(lines).subspan(first, zone.lines.size()));
         first += zone.lines.size();
+        measure_sizes(own.back(), ratios);
+        measure_weights(own.back());
     }
-    mark_typewritten(lines);
+    const bool typewritten = count_typewritten(lines) > 0;
+    const float typewriterStep = typewriter_step(lines);
+    for (const std::span<Line> zone : own) {
+        mark_typewritten(zone, typewritten, typewriterStep);
+        mark_serifs(zone, feet);
+    }
+    take_off_spread(lines);
     mark_bold(lines);
-    settle_fonts(lines);
+    settle_serifs(lines);
     mark_italic(lines);
     std::vector<LETTER> letters;
     for (size_t i = 0; i < lines.size(); ++i)
-        append(letters, lines[i], zoneOf[i], resolution, manner);
+        append(letters, lines[i], zoneOf[i], typewriterStep, resolution, manner);
     return letters;
 }
 

@@ -11,6 +11,7 @@
 #include "corrections.h"
 #include "drawings.h"
 #include "faint.h"
+#include "feet.h"
 #include "frames.h"
 #include "full_stops.h"
 #include "known_letters.h"
@@ -101,7 +102,8 @@ ReadLetter finish(const PlacedLetter &letter, const std::vector<Box> &rules)
             is_underlined(letter.box, rules),
             0,
             others_of(letter.character),
-            letter.character.known};
+            letter.character.known,
+            measure_foot(letter)};
 }
 
 void measure_words(const std::vector<PlacedLetter> &letters, ReadLine &line)

@@ -36,6 +36,7 @@ struct ReadLetter {
     float slant;                      // of its word, as measure_slant() tells it
     std::array<uint16_t, 2> others{}; // what else it may be; 0 nothing
     bool known = true;                // its word, or number, is in a list, as far as there is one
+    float foot = 0;                   // as measure_foot() tells it
 };
 
 using ReadLine = std::vector<ReadLetter>;

@@ -1558,6 +1558,36 @@ TEST_CASE("letters tell whether their font has serifs and one width")
     }
 }
 
+TEST_CASE("a short heading keeps its own typeface and weight")
+{
+    const uint8_t sans = LETTER_STYLE_PROPORTIONAL, serif = LETTER_STYLE_SERIF | sans, typed = LETTER_STYLE_SERIF;
+    const struct {
+        const char *heading, *text;
+        uint8_t headingStyle, textStyle;
+    } cases[] = {{"NimbusSans-Bold.otf", "NimbusRoman-Regular.otf", uint8_t(sans | LETTER_STYLE_BOLD), serif},
+                 {"NimbusRoman-Bold.otf", "NimbusSans-Regular.otf", uint8_t(serif | LETTER_STYLE_BOLD), sans},
+                 {"NimbusSans-Regular.otf", "NimbusRoman-Regular.otf", sans, serif},
+                 {"NimbusSans-Bold.otf", "NimbusMonoPS-Regular.otf", uint8_t(sans | LETTER_STYLE_BOLD), typed}};
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.heading));
+        Sheet sheet(2000, 900, 300);
+        sheet.font(URW + c.heading, 16);
+        sheet.write(U"Other uses");
+        sheet.newline(1.5);
+        sheet.font(URW + c.text, 10);
+        for (int i = 0; i < 4; ++i)
+            sheet.write(
+                U"The committee has met in the old town hall and decided that every member may receive a letter.");
+        Page page(sheet);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        const uint8_t told = LETTER_STYLE_SERIF | LETTER_STYLE_PROPORTIONAL | LETTER_STYLE_BOLD;
+        const std::vector<LETTER> letters = page.letters();
+        CHECK((letters.front().style & told) == c.headingStyle);
+        CHECK((letters.back().style & told) == c.textStyle);
+    }
+}
+
 TEST_CASE("an apostrophe above the letter beside it is read")
 {
     Sheet sheet(1600, 300, 300);
