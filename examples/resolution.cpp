@@ -38,11 +38,20 @@ ZOVERR copy_with_resolution(HIMG image, int resolution, HIMG *copy)
     return code;
 }
 
+// As the words of a clipping of a scan are. What looks like words in a picture is of many sizes.
+bool are_even(const std::vector<int> &sortedHeights)
+{
+    constexpr int FEWEST = 2, MOST_UNEVEN = 4; // a quarter of their height
+    const size_t count = sortedHeights.size();
+    return count >= FEWEST &&
+           MOST_UNEVEN * sortedHeights[3 * count / 4] <= (MOST_UNEVEN + 1) * sortedHeights[count / 4];
+}
+
 // False when the page's words would be smaller than any print: some files claim 300 dpi for the picture of a screen, and some
-// black-and-white ones 1200 for the scan of a page.
+// black-and-white ones 1200 for the scan of a page. Nor is a picture from a screen, which names none, as small as a stamp.
 bool is_believable(HIMG image, const IMG_INFO &info)
 {
-    constexpr int SMALLEST_PRINT = 4, POINTS_PER_INCH = 72;
+    constexpr int SMALLEST_PRINT = 4, POINTS_PER_INCH = 72, SMALLEST_SHEET = 3; // points; inches
     if (std::min(info.xres, info.yres) < LEAST_RESOLUTION || std::max(info.xres, info.yres) > MOST_RESOLUTION)
         return false;
     if (std::abs(info.xres - letter_resolution(info)) <= info.xres / 10) // as most pages have it
@@ -62,6 +71,9 @@ bool is_believable(HIMG image, const IMG_INFO &info)
         heights.push_back(words[i].rect.bottom - words[i].rect.top);
     ZovMemFree(words);
     std::sort(heights.begin(), heights.end());
+    const bool isSmall = std::max(info.width, info.height) < SMALLEST_SHEET * info.xres;
+    if (isSmall && !are_even(heights))
+        return false;
     return count ? heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres : isScan;
 }
 

@@ -721,6 +721,24 @@ TEST_CASE("a bar code between lines is a picture, and the lines are text")
     CHECK(types == "PTT");
 }
 
+TEST_CASE("a low bar code beside a headline is a picture, and the headline is text")
+{
+    DrawnPage page(2480, 3508);
+    const RECT headline = {690, 240, 1300, 285}, code = {1360, 235, 2260, 275};
+    page.text(headline);
+    for (int x = code.left, bar = 0; x < code.right; x += 6 + bar * 7 % 3 * 2, ++bar)
+        page.fill({x, code.top, x + 2 + bar % 3, code.bottom});
+    page.fill({310, 305, 2265, 310});
+    page.text({310, 380, 1270, 840});
+    page.text({1330, 380, 2260, 520});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    std::string types;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        if (const CZone &zone = page.image.Zone(i); zone.rect.top < 300)
+            types += Overlap(zone.rect, code) ? zone.type : 'T';
+    CHECK(types == "TG");
+}
+
 TEST_CASE("white print on a panel that ends with the page is read, the scanner's lid is no picture")
 {
     for (const bool printed : {true, false}) {

@@ -282,10 +282,25 @@ bool belongs_to(const Line &line, const Block &b)
            5 * common >= BELOW_EACH_OTHER * std::min(Width(r), Width(t));
 }
 
+// A bar code beside a headline may have been joined with it and cut off again: it is still a picture.
+void take_lost_pictures(Context &c)
+{
+    for (const RECT &photograph : c.photographs) {
+        const RECT picture = Intersect(photograph, c.area);
+        if (Empty(picture) || std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                                          [&](const Block &b) { return b.active && Overlap(b.rect, picture); }))
+            continue;
+        const int at = InsertZoneBlock(c, picture, BlockReadBefore(c, picture));
+        if (at >= 0)
+            c.blocks[at].type = BIG_PICTURE;
+    }
+}
+
 } // namespace
 
 void TakeLeftOutText(Context &c)
 {
+    take_lost_pictures(c);
     std::vector<Line> lines = LeftOut(c).find();
     std::stable_sort(lines.begin(), lines.end(), [](const Line &a, const Line &b) { return a.rect.top < b.rect.top; });
     for (const Line &line : lines) {
