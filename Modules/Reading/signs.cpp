@@ -192,15 +192,18 @@ bool is_plus_minus(const PlacedLetter &letter)
            std::any_of(end, second, [&](const InkRow &row) { return row.ink == 0 || is_stem(row); });
 }
 
-// The models know none, and see a 4, a plus or a pound sign, often without a space beside it.
+// The models know none, and see a plus, a 4 or a pound sign, often without a space beside it. A small t on a dark scan has its
+// shape, and a pound sign too, but as high as figures.
 void mark_plus_minus(std::vector<PlacedLetter> &line)
 {
-    constexpr std::u32string_view MISTAKEN = U"+=4A\u00A3"; // a small t on a dark scan has its shape
-    constexpr float LOW = 0.92f, SPACE = 0.3f;              // of a tall letter; of its own height
-    const float tall = tall_height(line);
+    constexpr float LOW = 0.92f, SPACE = 0.3f; // of the next figure; of its own height
+    const auto may_be = [&](size_t i) {
+        return is_any_of(line[i], U"+=") || (is_any_of(line[i], U"4A\u00A3") && i + 1 < line.size() &&
+                                             float(line[i].box.height()) < LOW * float(line[i + 1].box.height()));
+    };
     for (size_t i = 0; i < line.size(); ++i) {
         PlacedLetter &letter = line[i];
-        if (!is_any_of(letter, MISTAKEN) || float(letter.box.height()) > LOW * tall || !is_plus_minus(letter))
+        if (!may_be(i) || !is_plus_minus(letter))
             continue;
         letter.character.code = U'\u00B1';
         const float space = SPACE * float(letter.box.height());

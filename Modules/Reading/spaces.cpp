@@ -242,7 +242,7 @@ std::vector<float> steps_around(const std::vector<PlacedLetter> &line, size_t i,
     return steps;
 }
 
-// Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]", "zoo ()".
+// Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]".
 // Where a word begins there, the next letter is as far away as those in the words around. Figures are even in all print: "1997
 // (974" stays parted.
 void join_typewritten(std::vector<PlacedLetter> &line)
@@ -250,7 +250,6 @@ void join_typewritten(std::vector<PlacedLetter> &line)
     constexpr std::u32string_view BEFORE_SPACES = U",:;";
     constexpr size_t ENOUGH = 6, ENOUGH_FOR_SPACES = 10;
     constexpr float SAME = 0.12f, ASIDE = 0.17f, BEFORE_BRACKET = 1.06f; // of the step from letter to letter
-    constexpr float SAME_IN_CALL = 0.16f;                                // "zoo()" has two brackets aside
     const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
     for (size_t i = 1; i < line.size(); ++i) {
         if (!line[i].character.startsWord || !(is_sign(line[i - 1]) || is_sign(line[i])))
@@ -264,10 +263,45 @@ void join_typewritten(std::vector<PlacedLetter> &line)
         const bool mayEnd = BEFORE_SPACES.find(line[i - 1].character.code) != BEFORE_SPACES.npos;
         if (steps.size() < (mayEnd ? ENOUGH_FOR_SPACES : ENOUGH))
             continue;
-        const bool isCall = line[i].character.code == U'(' && i + 1 < line.size() && line[i + 1].character.code == U')';
-        if (are_even(steps, 1 + SAME, SAME) ||
-            (!is_digit(line[i - 1].character.code) &&
-             are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET, isCall ? SAME_IN_CALL : SAME)))
+        if (are_even(steps, 1 + SAME, SAME) || (!is_digit(line[i - 1].character.code) &&
+                                                are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET, SAME)))
+            line[i].character.startsWord = false;
+    }
+}
+
+// "reset ()" and "umask ( )": a typewriter's space makes two steps of one.
+void join_calls(std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 1.5f; // steps
+    for (size_t i = 2; i + 1 < line.size(); ++i) {
+        PlacedLetter &open = line[i], &close = line[i + 1];
+        if (open.character.code != U'(' || close.character.code != U')' || !is_latin(line[i - 1].character.code) ||
+            line[i - 1].character.startsWord)
+            continue;
+        const std::vector<float> steps = steps_around(line, i - 1, 0);
+        const float farthest = SPACE * median(steps);
+        if (step(line[i - 1], open) < farthest)
+            open.character.startsWord = false;
+        if (!open.character.startsWord && step(open, close) < farthest)
+            close.character.startsWord = false;
+    }
+}
+
+// "C ontrol" and "D ivision": some fonts have narrow capitals with room behind them. "N disks" is parted by a whole space.
+void join_capitals(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
+{
+    constexpr std::u32string_view WORDS = U"AIO";
+    constexpr size_t ENOUGH = 3;
+    constexpr float NARROW = 0.8f; // of a usual space
+    if (spaces.size() < ENOUGH)
+        return;
+    const float usual = float(median(spaces));
+    for (size_t i = 1; i < line.size(); ++i) {
+        const PlacedLetter &capital = line[i - 1];
+        const char32_t code = capital.character.code;
+        if (line[i].character.startsWord && (i == 1 || capital.character.startsWord) && code >= U'A' && code <= U'Z' &&
+            !is_any_of(capital, WORDS) && is_small(line[i].character.code) &&
+            float(gap(capital, line[i])) < NARROW * usual)
             line[i].character.startsWord = false;
     }
 }
@@ -413,6 +447,8 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     part_at_strokes(line, spaces);
     join_addresses(line, spaces, height);
     join_typewritten(line);
+    join_calls(line);
+    join_capitals(line, spaces);
 }
 
 } // namespace reading

@@ -1817,3 +1817,20 @@ TEST_CASE("the number before an item keeps its stop")
         CHECK(page.text() == expected);
     }
 }
+
+TEST_CASE("capitals with much room behind them belong to their words")
+{
+    constexpr int ROOM = 8; // pixels
+    Sheet sheet(1800, 150, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    int x = 100;
+    for (const char32_t *piece : {U"The D", U"ivision has C", U"ontrol of N disks on the D", U"esign"}) {
+        sheet.move(x, 80);
+        sheet.write(piece);
+        x = sheet.letters.back().right + ROOM;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "The Division has Control of N disks on the Design");
+}
