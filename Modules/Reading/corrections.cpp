@@ -16,7 +16,6 @@
 #include "list_pictures.h"
 #include "list_signs.h"
 #include "lost_tails.h"
-#include "low_capitals.h"
 #include "name_initials.h"
 #include "old_figures.h"
 #include "raised_marks.h"
@@ -49,7 +48,6 @@ constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
     {all_letters, [](LineRead &l) { join_doubled_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
-    {always, [](LineRead &l) { part_joined_figures(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
@@ -57,14 +55,13 @@ constexpr LineCorrection OF_A_LINE[] = {
     {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
-    {all_letters, [](LineRead &l) { read_low_capitals(l.letters); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
     {all_letters, [](LineRead &l) { read_name_initials(l.letters); }},
     {all_letters, [](LineRead &l) { read_colons_between_figures(l.letters); }},
     // Then what is told beside letters that are right.
     {underscores, [](LineRead &l) { read_underscores(l.letters, l.page); }},
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
-    {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures, l.read_part); }},
     {always, [](LineRead &l) { doubt_signs_without_ring(l.letters); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},

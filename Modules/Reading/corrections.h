@@ -22,7 +22,8 @@ struct LineRead {
     const Bitmap &page;
     bool hasShades;             // of the page; else it is black and white
     const std::string &allowed; // characters; all when empty
-    ReadFigures read_figures;
+    ReadFigures read_figures;   // whole pieces of ink
+    ReadFigures read_part;      // also cut out of one
 };
 
 void correct_line(LineRead &line);

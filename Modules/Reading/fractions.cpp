@@ -69,6 +69,8 @@ bool is_common(char32_t above, char32_t below)
 // What stands for the whole, or its parts where no character does.
 std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, PlacedLetter below)
 {
+    above.character.confidence = below.character.confidence =
+        std::min(above.character.confidence, below.character.confidence);
     const auto is = [&](char32_t one, char32_t other) {
         return above.character.code == one && below.character.code == other;
     };
@@ -87,6 +89,12 @@ std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, P
 
 bool is_figure(char32_t code) { return code >= U'0' && code <= U'9'; }
 
+bool is_sure(const PlacedLetter &figure)
+{
+    constexpr float SURE = 90; // per cent
+    return figure.character.confidence > SURE;
+}
+
 using Letter = std::vector<PlacedLetter>::iterator;
 
 // In the place of the letters that were seen there.
@@ -104,12 +112,16 @@ void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, Le
 // The letters of "5\u215C" may have come out as one.
 std::vector<PlacedLetter> left_over(Letter first, Letter last, int left, const ReadFigures &read)
 {
+    constexpr size_t MOST = 2; // figures
     Box rest;
     for (Letter letter = first; letter != last; ++letter)
         for (const Run &run : letter->ink)
             if (run.right <= left)
                 rest.add({run.left, run.y, run.right, run.y + 1});
-    return rest.empty() ? std::vector<PlacedLetter>() : read(rest);
+    std::vector<PlacedLetter> figures = rest.empty() ? std::vector<PlacedLetter>() : read(rest);
+    if (figures.size() > MOST || !std::ranges::all_of(figures, is_sure))
+        figures.clear();
+    return figures;
 }
 
 void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, const ReadFigures &read)
@@ -123,10 +135,25 @@ void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &li
     if (figures > 0)
         number.front().character.startsWord = first->character.startsWord;
     put(std::move(fraction), line, first, last);
-    if (figures > 0 && figures < 3) {
+    if (figures > 0) {
         line[at].character.startsWord = line[at + 1 < line.size() ? at + 1 : at].character.code == U'/';
         line.insert(line.begin() + long(at), number.begin(), number.end());
     }
+}
+
+// "12\u00BD" may come out as "1\u00BD": the ink of both figures is given to one.
+void part_number(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
+{
+    constexpr float WIDE = 1.1f; // of its height
+    if (!is_figure(line[i].character.code) || float(line[i].box.width()) < WIDE * float(line[i].box.height()))
+        return;
+    std::vector<PlacedLetter> both = read(line[i].box);
+    if (both.size() != 2 || !std::ranges::all_of(both, is_sure))
+        return;
+    both[0].character.startsWord = line[i].character.startsWord;
+    both[1].character.startsWord = false;
+    line[i] = std::move(both[0]);
+    line.insert(line.begin() + long(i) + 1, std::move(both[1]));
 }
 
 // A line from the lower left to the upper right, from the left side of a letter's box.
@@ -191,7 +218,7 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
     constexpr int LEAST = 14;                        // pixels
     constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
     constexpr float FIGURE[] = {0.5f, 0.56f, 0.44f}; // heights of the fraction
-    constexpr float SURE = 85, DOUBTFUL = 90;        // per cent
+    constexpr float DOUBTFUL = 90;                   // per cent
     PlacedLetter &letter = line[i];
     const float height = float(letter.box.height()), width = float(letter.box.width());
     if (!is_any_of(letter, MISTAKEN) || height < LEAST || width < NARROW * height || width > WIDE * height)
@@ -213,14 +240,14 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
             denominator = read(below);
         }
     }
-    const auto is_sure = [](const std::vector<PlacedLetter> &figure) {
-        return figure.size() == 1 && figure.front().character.confidence > SURE;
+    const auto is_told = [](const std::vector<PlacedLetter> &figure) {
+        return figure.size() == 1 && is_sure(figure.front());
     };
-    if (!is_sure(numerator) || !is_sure(denominator) ||
+    if (!is_told(numerator) || !is_told(denominator) ||
         !is_common(numerator.front().character.code, denominator.front().character.code)) {
         const char32_t expected = letter.character.code == U'\u00BD' ? U'2' : U'4';
         if (letter.character.code == U'4' ||
-            (letter.character.code != U'%' && is_sure(denominator) && denominator.front().character.code != expected))
+            (letter.character.code != U'%' && is_told(denominator) && denominator.front().character.code != expected))
             letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
         return;
     }
@@ -233,7 +260,7 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
 } // namespace
 
 void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const ReadFigures &read)
+                    const ReadFigures &read, const ReadFigures &readPart)
 {
     for (uint32_t stroke : blobs) {
         if (!is_slanted_stroke(ink, stroke))
@@ -249,7 +276,10 @@ void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::
             put_apart(fraction_of(numerator.front(), letter_of(ink, stroke), denominator.front()), line, read);
     }
     for (size_t i = 0; i < line.size(); ++i)
-        read_joined_fraction(line, i, read);
+        read_joined_fraction(line, i, readPart);
+    for (size_t i = 1; i < line.size(); ++i)
+        if (is_any_of(line[i], U"\u00BC\u00BD\u00BE") && !line[i].character.startsWord)
+            part_number(line, i - 1, read);
 }
 
 } // namespace reading

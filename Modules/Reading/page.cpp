@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <numeric>
 
 #include "cell_signs.h"
 #include "chr.h"
@@ -390,41 +391,53 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     return {std::move(lines), std::move(shares)};
 }
 
-Ink cut_out(const Ink &ink, const Box &box)
-{
-    std::vector<Run> runs;
-    for (const Blob &blob : ink.blobs)
-        if (!common(blob.box, box).empty())
-            for (const Run &run : ink.runs_of(blob))
-                if (const int left = std::max(run.left, box.left), right = std::min(run.right, box.right);
-                    run.y >= box.top && run.y < box.bottom && left < right)
-                    runs.push_back({run.y, left, right});
-    Ink cut;
-    add_blobs(cut, std::move(runs));
-    return cut;
-}
-
-// What stands in a box, by itself.
-std::vector<PlacedLetter> read_figures(Reader &reader, const Text &zone, const Box &box, ReadingMode mode,
-                                       const StopTest &stop)
+std::vector<PlacedLetter> read_figures(Reader &reader, const Picture &picture, const Ink &ink,
+                                       const std::vector<uint32_t> &blobs, ReadingMode mode, const StopTest &stop)
 {
     mode.singleLetter = true;
     mode.allowed = "0123456789";
+    const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
+    return lines.size() == 1 ? place_letters(lines.front(), ink, blobs, {}) : std::vector<PlacedLetter>();
+}
+
+// What stands in a box, by itself.
+std::vector<PlacedLetter> read_whole(Reader &reader, const Text &zone, const Box &box, const ReadingMode &mode,
+                                     const StopTest &stop)
+{
     std::vector<uint32_t> blobs;
     for (uint32_t i = 0; i < zone.ink.blobs.size(); ++i)
         if (const Box &own = zone.ink.blobs[i].box;
             own.left >= box.left && own.right <= box.right && own.top >= box.top && own.bottom <= box.bottom)
             blobs.push_back(i);
-    const Ink cut = blobs.empty() ? cut_out(zone.ink, box) : Ink(); // it touches its neighbour
-    for (uint32_t i = 0; i < cut.blobs.size(); ++i)
-        blobs.push_back(i);
-    if (blobs.empty())
+    if (blobs.empty()) // it touches its neighbour
         return {};
-    Picture picture = cut.blobs.empty() ? draw(zone, blobs) : Picture(box, cut, blobs);
+    Picture picture = draw(zone, blobs);
     picture.set_line(measure_capital(box));
-    const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
-    return lines.size() == 1 ? place_letters(lines.front(), cut.blobs.empty() ? zone.ink : cut, blobs, {})
-                             : std::vector<PlacedLetter>();
+    return read_figures(reader, picture, zone.ink, blobs, mode, stop);
+}
+
+// Or what it cuts out of the ink where nothing else stands in it.
+std::vector<PlacedLetter> read_part(Reader &reader, const Text &zone, const Box &box, const ReadingMode &mode,
+                                    const StopTest &stop)
+{
+    if (std::vector<PlacedLetter> whole = read_whole(reader, zone, box, mode, stop); !whole.empty())
+        return whole;
+    std::vector<Run> runs;
+    for (const Blob &blob : zone.ink.blobs)
+        if (!common(blob.box, box).empty())
+            for (const Run &run : zone.ink.runs_of(blob))
+                if (const int left = std::max(run.left, box.left), right = std::min(run.right, box.right);
+                    run.y >= box.top && run.y < box.bottom && left < right)
+                    runs.push_back({run.y, left, right});
+    Ink part;
+    add_blobs(part, std::move(runs));
+    if (part.blobs.empty())
+        return {};
+    std::vector<uint32_t> blobs(part.blobs.size());
+    std::iota(blobs.begin(), blobs.end(), 0u);
+    Picture picture(box, part, blobs);
+    picture.set_line(measure_capital(box));
+    return read_figures(reader, picture, part, blobs, mode, stop);
 }
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
@@ -451,10 +464,14 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
-        LineRead read{
-            letters, zone.ink, shares[i], *zone.page, !zone.shades->empty(), mode.allowed, [&](const Box &box) {
-                return read_figures(reader, zone, box, mode, stop);
-            }};
+        LineRead read{letters,
+                      zone.ink,
+                      shares[i],
+                      *zone.page,
+                      !zone.shades->empty(),
+                      mode.allowed,
+                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); },
+                      [&](const Box &box) { return read_part(reader, zone, box, mode, stop); }};
         correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

@@ -46,30 +46,6 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
     }
 }
 
-// "12\u00BD" may come out as "1\u00BD": the ink of both figures is given to one.
-void part_joined_figures(std::vector<PlacedLetter> &line, const ReadFigures &read)
-{
-    constexpr float WIDE = 1.1f, LEAST = 0.6f, SURE = 90; // of its height; of a tall letter; per cent
-    const float tall = tall_height(line);
-    for (size_t i = 0; i < line.size(); ++i) {
-        const float width = float(line[i].box.width()), height = float(line[i].box.height());
-        if (!is_any_of(line[i], U"0123456789") || width < WIDE * height || height < LEAST * tall)
-            continue;
-        std::vector<PlacedLetter> both = read(line[i].box);
-        const auto is_read = [&](size_t at, const PlacedLetter &figure) { // elsewhere, beside its ink
-            return at < line.size() && line[at].character.code == figure.character.code;
-        };
-        if (both.size() != 2 || (is_read(i, both[1]) && i > 0 && is_read(i - 1, both[0])) ||
-            (is_read(i, both[0]) && is_read(i + 1, both[1])) ||
-            !std::ranges::all_of(both, [](const PlacedLetter &figure) { return figure.character.confidence > SURE; }))
-            continue;
-        both[0].character.startsWord = line[i].character.startsWord;
-        both[1].character.startsWord = false;
-        line[i] = std::move(both[0]);
-        line.insert(line.begin() + long(i) + 1, std::move(both[1]));
-    }
-}
-
 void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
     constexpr std::u32string_view CAPITALS = U"COSUVWXZ", SMALL = U"cosuvwxz";

@@ -8,8 +8,6 @@ namespace reading {
 // `blobs` are those of the line.
 void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 
-void part_joined_figures(std::vector<PlacedLetter> &line, const ReadFigures &read);
-
 // A lone c is read as "Cc" now and then: both get a half of its ink.
 void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 

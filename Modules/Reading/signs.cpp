@@ -686,11 +686,15 @@ void read_pounds(std::vector<PlacedLetter> &line)
 void read_dollars(std::vector<PlacedLetter> &line)
 {
     constexpr float HIGHER = 1.1f; // times as high
-    for (size_t i = 1; i + 1 < line.size(); ++i)
-        if (line[i].character.code == U'S' && !line[i].character.startsWord && is_digit(line[i + 1]) &&
-            ChrIsUpper(U2I(char16_t(line[i - 1].character.code))) &&
+    constexpr size_t MOST = 2;     // letters of a country
+    for (size_t first = 0, i; first + 2 < line.size(); first = i) {
+        for (i = first + 1; i < line.size() && !line[i].character.startsWord && line[i].character.code != U'S';)
+            ++i;
+        if (i + 1 < line.size() && line[i].character.code == U'S' && !line[i].character.startsWord &&
+            i - first <= MOST && is_digit(line[i + 1]) && ChrIsUpper(U2I(char16_t(line[i - 1].character.code))) &&
             float(line[i].box.height()) > HIGHER * float(line[i - 1].box.height()))
             line[i].character.code = U'$';
+    }
 }
 
 // The white around a point inside a letter, as far as ink encloses it; empty when it is open.

@@ -59,6 +59,7 @@ public:
     {
         for (size_t i = 0; i < line_.size(); ++i) {
             if (i > 0 && is_figure(line_[i - 1])) {
+                read_low_capital(i);
                 read_pounds_and_ounces(i);
                 read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
@@ -95,11 +96,23 @@ private:
         return first < i ? latin_from(first) : std::u32string();
     }
 
-    // An "o" and a "z" are lower than figures.
-    bool is_low(const PlacedLetter &letter) const
+    // Than figures; behind "1/8" than the line's tall letters.
+    bool is_low(const PlacedLetter &letter, size_t figure) const
     {
-        constexpr float LOW = 0.85f; // of a tall letter
-        return float(letter.box.height()) < LOW * tall_;
+        constexpr float LOW = 0.85f;
+        const bool isFraction = figure > 0 && is_any_of(line_[figure - 1], U"/");
+        return float(letter.box.height()) < LOW * (isFraction ? tall_ : float(line_[figure].box.height()));
+    }
+
+    // "1/8 Cups": small letters that look like their capitals are told by their height.
+    void read_low_capital(size_t i)
+    {
+        constexpr std::u32string_view CAPITALS = U"COSVWXZ", SMALL = U"cosvwxz", LOW = U"acemnorsuvwxz";
+        constexpr float AS_HIGH = 1.1f; // heights of the next letter
+        const size_t which = CAPITALS.find(line_[i].character.code);
+        if (which != CAPITALS.npos && begins_word(i) && !ends_word(i) && is_any_of(line_[i + 1], LOW) &&
+            is_low(line_[i], i - 1) && float(line_[i].box.height()) < AS_HIGH * float(line_[i + 1].box.height()))
+            line_[i].character.code = SMALL[which];
     }
 
     void read_pounds_and_ounces(size_t i)
@@ -109,10 +122,11 @@ private:
         PlacedLetter &first = line_[i], &second = line_[i + 1];
         if (is_any_of(first, U"I1l|") && is_any_of(second, U"b")) {
             put(first, U'l');
-        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first) && is_low(second)) {
+        } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first, i - 1) &&
+                   is_low(second, i - 1)) {
             put(first, U'o');
             put(second, U'z');
-        } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second)) {
+        } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second, i - 1)) {
             put(second, U'\u0142'); // Polish money
         }
     }
