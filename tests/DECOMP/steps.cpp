@@ -972,6 +972,37 @@ TEST_CASE("the small pictures of a list are photographs, also one with a white s
     }
 }
 
+TEST_CASE(
+    "drawings below each other are pictures when the rows of a list stand beside them; texts in their place are none")
+{
+    struct Kind {
+        const char *what;
+        bool haveRows, areDrawings;
+        size_t pictures;
+    };
+    for (const Kind &k : {Kind{"a list", true, true, 3}, Kind{"drawings alone", false, true, 0},
+                          Kind{"columns of text", true, false, 0}}) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        for (const int y : {400, 700, 1000}) {
+            if (k.haveRows)
+                page.text({700, y + 60, 2200, y + 160});
+            if (!k.areDrawings) {
+                page.text({300, y, 540, y + 200});
+                continue;
+            }
+            page.frame({300, y, 500, y + 180}, 8);
+            page.fill({340, y + 40, 460, y + 60}); // parts that hang together with nothing
+            page.frame({340, y + 90, 460, y + 150}, 6);
+        }
+        PageContext c(page);
+        const std::vector<RECT> found = PicturesOfLists(c);
+        REQUIRE(found.size() == k.pictures);
+        for (size_t i = 0; i < found.size(); ++i)
+            CHECK(Contains(found[i], {300, 400 + 300 * int(i), 500, 580 + 300 * int(i)}));
+    }
+}
+
 TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")
 {
     const RECT box = {300, 300, 1300, 800}, text = {350, 350, 1250, 750};

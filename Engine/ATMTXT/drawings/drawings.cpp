@@ -306,12 +306,34 @@ private:
                });
     }
 
+    // Emblems and small drawings, one in each row: several of like size below each other, without words between them.
+    bool stands_in_rows(const RECT &picture) const
+    {
+        constexpr int FEWEST = 3, LARGEST = 3; // with the picture itself; inches
+        const auto alike = [](int a, int b) { return std::abs(a - b) < std::max(a, b) / 2; };
+        const auto stands_below = [&](const RECT &r) {
+            return alike(Width(r), Width(picture)) && alike(Height(r), Height(picture)) &&
+                   std::abs(r.left + r.right - picture.left - picture.right) < Width(picture) / 2;
+        };
+        RECT column{};
+        int count = 0;
+        for (const Zone &zone : page_.zones) {
+            if (zone.graphic() && stands_below(zone.rect)) {
+                column = Hull(column, zone.rect);
+                ++count;
+            }
+        }
+        return count >= FEWEST && Width(column) < LARGEST * page_.resolution &&
+               std::none_of(page_.lines.begin(), page_.lines.end(),
+                            [&](const Line &line) { return Overlap(page_.box_of(line), column); });
+    }
+
     // Photographs leave the page; charts are parts of drawings.
     std::vector<Stroke> take_pictures()
     {
         std::vector<Stroke> drawn;
         for (const Zone &zone : page_.zones) {
-            if (zone.graphic() && is_drawn(zone.rect))
+            if (zone.graphic() && is_drawn(zone.rect) && !stands_in_rows(zone.rect))
                 drawn.push_back({cells_.of_page(zone.rect), inch_, 0});
             else if (zone.graphic())
                 photographs_.push_back(zone.rect);

@@ -47,12 +47,12 @@ bool too_many_small_pictures(Context &c)
 {
     int count = 0;
     for (int i = 0; i < c.firstWorking; ++i)
-        if (const Block &b = c.blocks[i]; IsPicture(b) && b.active)
+        if (const Block &b = c.blocks[i]; IsPicture(b) && b.active && !IsPhotograph(c, b.rect))
             count += Width(b.rect) < c.unit || Height(b.rect) < c.unit ? 2 : 1;
     if (count < TOO_MANY_PICTURES)
         return false;
     for (int i = 0; i < c.firstWorking; ++i)
-        if (IsPicture(c.blocks[i]))
+        if (IsPicture(c.blocks[i]) && !IsPhotograph(c, c.blocks[i].rect))
             c.blocks[i].type = TEXT;
     return true;
 }

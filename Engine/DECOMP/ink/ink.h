@@ -43,8 +43,13 @@ double BlackShare(const Context &, const RECT &area);
 
 // ---- photographs.cpp ----
 void TakePhotographs(Context &); // bar codes as well; no ruling line lies in one
+// Whether a picture is one that was known from the start: it has ends of its own, and what lies outside is none of it.
+bool IsPhotograph(const Context &, const RECT &picture);
 // In pixels of Context::image, without areas that hold lines of print.
 std::vector<RECT> FindPhotographs(const Context &);
+
+// ---- listed_pictures.cpp ----
+std::vector<RECT> PicturesOfLists(const Context &); // that are no photographs yet
 
 // ---- bar_codes.cpp ----
 std::vector<RECT> FindBarCodes(const Context &);

@@ -243,11 +243,23 @@ std::vector<RECT> FindPhotographs(const Context &c)
     return hasShades ? Search(c, {&page, c.scale, false}).photographs() : std::vector<RECT>{};
 }
 
+bool IsPhotograph(const Context &c, const RECT &picture)
+{
+    constexpr int WHOLE = 90; // hundredths of its area
+    return std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &photograph) {
+        return 100 * Area(Intersect(photograph, picture)) > WHOLE * Area(picture);
+    });
+}
+
 void TakePhotographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
     const std::vector<RECT> codes = FindBarCodes(c);
     c.photographs.insert(c.photographs.end(), codes.begin(), codes.end());
+    for (const RECT &listed : PicturesOfLists(c)) {
+        std::erase_if(c.photographs, [&](const RECT &part) { return Contains(listed, part); });
+        c.photographs.push_back(listed);
+    }
     for (const RECT &photograph : c.photographs) { // what looks like ruling lines in them is none
         const RECT around = Widened(photograph, c.xres / 50, c.yres / 50);
         for (std::vector<RuleLine> *rules : {&c.horizontalRules, &c.verticalRules})

@@ -26,15 +26,6 @@ std::vector<RECT> letters_in(const Context &c, const RECT &area)
     return marks;
 }
 
-// Photographs that their shades told have ends of their own: what lies outside is none of them.
-bool is_photograph(const Context &c, const RECT &picture)
-{
-    constexpr int WHOLE = 90; // hundredths of its area
-    return std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &photograph) {
-        return 100 * Area(Intersect(photograph, picture)) > WHOLE * Area(picture);
-    });
-}
-
 // Formulas and margins full of numbers have few lines, too, but no picture beside them.
 bool touches_picture(const Context &c, const RECT &rect)
 {
@@ -42,7 +33,7 @@ bool touches_picture(const Context &c, const RECT &rect)
     const RECT around = Widened(rect, c.xres / NEAR, c.yres / NEAR);
     return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
         return b.active && IsPicture(b) && Overlap(b.rect, around) &&
-               (Overlap(b.rect, rect) || !is_photograph(c, b.rect));
+               (Overlap(b.rect, rect) || !IsPhotograph(c, b.rect));
     });
 }
 

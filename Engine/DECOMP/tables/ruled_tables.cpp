@@ -314,6 +314,13 @@ void merge_between_rules(Context &c, int i)
             text = Hull(text, c.blocks[j].rect);
     if (Width(text) < (rules.lastEnd - rules.firstStart) / 4)
         return;
+    const auto holds_photograph = [&](const RECT &area) {
+        return std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &p) { return Overlap(p, area); });
+    };
+    if (holds_photograph(r)) // it stands beside the text
+        r = text;
+    if (holds_photograph(r))
+        return;
     for (int j = 0; j < c.blockCount; ++j)
         if (j != i && c.blocks[j].active && IsTextLike(c.blocks[j]) && Overlap(c.blocks[j].rect, r))
             c.blocks[j].active = REMOVED;

@@ -1,0 +1,240 @@
+// The pictures of a list stand below each other, one in each row, with the row's text beside them.
+//
+// Photographs are told by their shades (photographs.cpp). Emblems, drawings and things on white have few, and in black and white
+// each of them falls into other pieces, which look like letters, rules and frames. Together they are known by their places.
+#include <functional>
+#include <utility>
+
+#include "DECOMP/ink/components.h"
+#include "DECOMP/ink/ink.h"
+#include "IMG/marks.h"
+#include "img.h"
+#include "medians.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int FEWEST = 3;               // pictures: two large letters below each other are no list
+constexpr double LEAST = 0.3, MOST = 3; // inches, of both sides
+
+// All lengths are those of the reduced page.
+class Search {
+public:
+    explicit Search(const Context &c) : c_(c), inch_(double(c.unit) / c.reduceX)
+    {
+        const BitmapLock lock(c.image);
+        if (!lock)
+            return;
+        ReducedBitmap page = ReducePage(lock.bits(), c.image->BytesPerLine(), c.pageWidth, c.pageHeight, c.reduceY);
+        clear_rules(page);
+        for (const RECT &photograph : c.photographs)
+            ClearRect(page, Widened(ToReduced(c, photograph), 1));
+        pieces_ = FindComponentBoxes(DilateCross(page));
+        for (const RECT &photograph : c.photographs)
+            pieces_.push_back(ToReduced(c, photograph));
+        for (const RECT &turned : TurnedAreas(c)) // emblems with white letters, it may be
+            if (const RECT r = ToReduced(c, turned); is_size_of_picture(r)) {
+                emblems_.push_back(r);
+                pieces_.push_back(r);
+            }
+        join_parts();
+    }
+
+    std::vector<RECT> pictures() const
+    {
+        std::vector<RECT> large = pieces_, found;
+        std::erase_if(large, [this](const RECT &r) { return !is_size_of_picture(r); });
+        std::sort(large.begin(), large.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        while (large.size() >= size_t(FEWEST)) {
+            const std::vector<RECT> column = take_column(large);
+            if (!is_list(column))
+                continue;
+            for (const RECT &r : with_parts(column))
+                if (!is_print(r) && !IsPhotograph(c_, ToPage(c_, Widened(r, -1))))
+                    found.push_back(ToPage(c_, r));
+        }
+        return found;
+    }
+
+private:
+    bool is_size_of_picture(const RECT &r) const
+    {
+        return std::min(Width(r), Height(r)) >= LEAST * inch_ && std::max(Width(r), Height(r)) <= MOST * inch_;
+    }
+
+    bool is_known(const RECT &r) const
+    {
+        return std::any_of(c_.photographs.begin(), c_.photographs.end(),
+                           [&](const RECT &photograph) { return Contains(r, ToReduced(c_, photograph)); });
+    }
+
+    bool is_print(const RECT &r) const { return !is_known(r) && IsPrint(c_, ToPage(c_, r)); }
+
+    // Lines of figures may touch each other, too, but none of their marks is as large as those of a drawing.
+    bool is_drawn(const RECT &r) const
+    {
+        constexpr int LARGE = 7; // a seventh of an inch, both ways
+        const RECT area = Intersect(ToPage(c_, r), c_.image->Bounds());
+        std::vector<RECT> marks;
+        add_marks(c_.image, &area, marks);
+        const auto is_large = [this](const RECT &m) { return LARGE * std::min(Width(m), Height(m)) >= c_.unit; };
+        return is_known(r) || (std::any_of(marks.begin(), marks.end(), is_large) && !is_print(r));
+    }
+
+    bool is_list(const std::vector<RECT> &column) const
+    {
+        const auto is_emblem = [this](const RECT &r) {
+            return std::any_of(emblems_.begin(), emblems_.end(), [&](const RECT &e) { return Contains(r, e); });
+        };
+        // White figures on black stand so, too.
+        if (std::count_if(column.begin(), column.end(), std::not_fn(is_emblem)) < FEWEST || !have_text_beside(column))
+            return false;
+        const auto drawn = std::count_if(column.begin(), column.end(), [this](const RECT &r) { return is_drawn(r); });
+        return drawn >= FEWEST && 2 * drawn > ptrdiff_t(column.size());
+    }
+
+    // Those of frames around pictures are shorter.
+    void clear_rules(ReducedBitmap &page) const
+    {
+        constexpr double LEAST_LENGTH = 1.5; // inches
+        for (const RuleWay &way : {HORIZONTAL, VERTICAL})
+            for (const RuleLine &rule : way.rules(c_)) {
+                if (rule.length < LEAST_LENGTH * c_.unit)
+                    continue;
+                const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
+                const int half = rule.thickness / 2 + 1;
+                const RECT line = {rule.x1, top, rule.x2 + 1, bottom + 1};
+                ClearRect(page, ToReduced(c_, way.vertical ? Widened(line, half, 0) : Widened(line, 0, half)));
+            }
+    }
+
+    // The parts of a drawing.
+    void join_parts()
+    {
+        constexpr double LARGE = 0.2, NEAR = 0.08; // inches: letters and lines of text are lower, and stay apart
+        const auto is_large = [this](const RECT &r) { return std::min(Width(r), Height(r)) >= LARGE * inch_; };
+        const auto belongs = [&](const RECT &r, const RECT &other) {
+            return std::max(Width(other), Height(other)) <= MOST * inch_ &&
+                   Overlap(r, is_large(other) ? Widened(other, int(NEAR * inch_)) : other);
+        };
+        for (RECT &piece : pieces_) {
+            const auto is_part = [&](const RECT &other) {
+                return &other != &piece && !Empty(other) && belongs(piece, other);
+            };
+            while (is_large(piece) && std::max(Width(piece), Height(piece)) <= MOST * inch_) {
+                const auto part = std::find_if(pieces_.begin(), pieces_.end(), is_part);
+                if (part == pieces_.end())
+                    break;
+                piece = Hull(piece, std::exchange(*part, {}));
+            }
+        }
+        std::erase_if(pieces_, [](const RECT &r) { return Empty(r); });
+    }
+
+    // Of like size, one below the other.
+    bool goes_on(const RECT &above, const RECT &below) const
+    {
+        constexpr double NEAR = 0.1, LIKE = 1.7, FARTHEST = 2; // inches; times as wide or high; heights
+        const auto alike = [](int a, int b) { return std::max(a, b) <= LIKE * std::min(a, b); };
+        const double near = NEAR * inch_;
+        const int gap = below.top - above.bottom;
+        return gap > -near && gap < FARTHEST * std::max(Height(above), Height(below)) &&
+               alike(Width(above), Width(below)) && alike(Height(above), Height(below)) &&
+               (std::abs(above.left - below.left) < near || std::abs(above.right - below.right) < near ||
+                std::abs(above.left + above.right - below.left - below.right) < 2 * near);
+    }
+
+    // The one that the first of them begins.
+    std::vector<RECT> take_column(std::vector<RECT> &large) const
+    {
+        std::vector<RECT> column = {large.front()};
+        large.erase(large.begin());
+        for (size_t i = 0; i < large.size();) {
+            if (goes_on(column.back(), large[i])) {
+                column.push_back(large[i]);
+                large.erase(large.begin() + ptrdiff_t(i));
+            } else {
+                ++i;
+            }
+        }
+        return column;
+    }
+
+    // With what belongs to its pictures, and those that fell into small parts.
+    std::vector<RECT> with_parts(std::vector<RECT> column) const
+    {
+        constexpr double NEAR = 0.1; // inches
+        const int near = int(NEAR * inch_);
+        std::vector<int> heights, widths;
+        RECT all{};
+        for (const RECT &r : column) {
+            heights.push_back(Height(r));
+            widths.push_back(Width(r));
+            all = Hull(all, r);
+        }
+        const int height = median(heights), width = median(widths);
+        std::vector<RECT> parts = pieces_;
+        std::erase_if(parts, [&](const RECT &r) {
+            return r.left < all.left - near || r.right > all.right + near || r.bottom < all.top - 2 * height ||
+                   r.top > all.bottom + 2 * height;
+        });
+        std::sort(parts.begin(), parts.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        std::vector<RECT> others;
+        for (const RECT &part : parts) {
+            const auto picture =
+                std::find_if(column.begin(), column.end(), [&](const RECT &r) { return OverlapDown(r, part); });
+            if (picture != column.end())
+                *picture = Hull(*picture, part);
+            else if (!others.empty() && part.top <= others.back().bottom + near &&
+                     Height(Hull(others.back(), part)) <= height + near)
+                others.back() = Hull(others.back(), part);
+            else
+                others.push_back(part);
+        }
+        for (const RECT &r : others)
+            if (2 * Height(r) > height && 2 * Width(r) > width)
+                column.push_back(r);
+        return column;
+    }
+
+    // In most rows, at one place.
+    bool have_text_beside(const std::vector<RECT> &column) const
+    {
+        constexpr double NEAR = 0.12, FARTHEST = 3; // inches
+        RECT all{};
+        for (const RECT &r : column)
+            all = Hull(all, r);
+        for (const bool toRight : {true, false}) {
+            std::vector<int> ends;
+            for (const RECT &r : column) {
+                int nearest = INT32_MAX;
+                for (const RECT &piece : pieces_) {
+                    const int distance = toRight ? piece.left - all.right : all.left - piece.right;
+                    if (OverlapDown(piece, Widened(r, Height(r) / 2)) && distance >= -NEAR * inch_ &&
+                        distance < nearest)
+                        nearest = distance;
+                }
+                if (nearest < FARTHEST * inch_)
+                    ends.push_back(nearest);
+            }
+            if (ends.size() < size_t(FEWEST))
+                continue;
+            const int usual = median(ends);
+            const auto isUsual = [&](int end) { return std::abs(end - usual) < NEAR * inch_; };
+            if (3 * std::count_if(ends.begin(), ends.end(), isUsual) >= 2 * ptrdiff_t(column.size()))
+                return true;
+        }
+        return false;
+    }
+
+    const Context &c_;
+    const double inch_;
+    std::vector<RECT> pieces_{}, emblems_{};
+};
+
+} // namespace
+
+std::vector<RECT> PicturesOfLists(const Context &c) { return Search(c).pictures(); }
+
+} // namespace decomp
