@@ -45,6 +45,9 @@ void FindColumns(Context &c)
     c.statements = FindStatements(c, single);
     for (const Statement &statement : c.statements)
         c.figures.push_back(statement.rect);
+    c.cellTables = TablesOfCentredCells(c);
+    for (const CellTable &table : c.cellTables)
+        c.figures.push_back(table.rect);
     KeepFigureTables(c);
     KeepTerms(c);
 }

@@ -104,6 +104,7 @@ const struct {
     {"stock-list-needles-on-side.tif", 0.943, 12},
     {"stock-list-needles.tif", 0.943, 12},
     {"timetable-bus.tif", 0.967, 14},
+    {"timetable-lessons.tif", 0.97, 2},
     {"wages.tif", 0.975, 18},
 };
 

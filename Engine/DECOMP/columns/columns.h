@@ -112,7 +112,19 @@ void KeepFigureTables(Context &); // no alley runs through one of Context::figur
 
 // ---- statements.cpp ----
 std::vector<Statement> FindStatements(const Context &, const PageWords &singleWords);
-const Statement *StatementIn(const Context &, const RECT &block); // that is all of it; null for none
+
+// ---- centred_cells.cpp ----
+std::vector<CellTable> TablesOfCentredCells(const Context &);
+
+bool IsAllOf(const Context &, const RECT &table, const RECT &block);
+// The table that a block is; null for none.
+template <class Table>
+const Table *TableIn(const Context &c, const std::vector<Table> &tables, const RECT &block)
+{
+    const auto table =
+        std::find_if(tables.begin(), tables.end(), [&](const Table &t) { return IsAllOf(c, t.rect, block); });
+    return table == tables.end() ? nullptr : &*table;
+}
 
 // ---- priced_lists.cpp ----
 std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); // with notes below their items

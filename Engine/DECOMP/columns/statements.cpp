@@ -12,8 +12,6 @@ namespace decomp {
 
 namespace {
 
-bool IsNarrower(const Span &a, const Span &b) { return a.width() < b.width(); }
-
 class Search {
 public:
     // Below a ruling line that lies under a head.
@@ -386,14 +384,11 @@ std::vector<Statement> FindStatements(const Context &c, const PageWords &singleW
     return found;
 }
 
-const Statement *StatementIn(const Context &c, const RECT &block)
+bool IsAllOf(const Context &c, const RECT &table, const RECT &block)
 {
     constexpr int NEAR = 10; // a tenth of an inch
-    for (const Statement &statement : c.statements)
-        if (Contains(Widened(statement.rect, c.xres / NEAR, c.yres / NEAR), block) &&
-            Contains(Widened(block, c.xres / NEAR, c.yres / NEAR), statement.rect))
-            return &statement;
-    return nullptr;
+    return Contains(Widened(table, c.xres / NEAR, c.yres / NEAR), block) &&
+           Contains(Widened(block, c.xres / NEAR, c.yres / NEAR), table);
 }
 
 } // namespace decomp

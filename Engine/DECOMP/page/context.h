@@ -212,6 +212,13 @@ struct Statement {
     std::vector<Span> gaps; // between the columns; the sign of a currency belongs to the figure behind it
 };
 
+// A table of cells with centred lines.
+struct CellTable {
+    RECT rect{};
+    std::vector<Span> gaps; // between the columns
+    std::vector<int> rows;  // where they part
+};
+
 // Terms with what they mean, as a glossary or a reference card has them (columns/rows_of_terms.cpp).
 struct TermRows {
     RECT rect{};
@@ -276,7 +283,8 @@ struct Context {
     std::vector<RECT> readAcross; // what is surely read row by row
     std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
     std::vector<Statement> statements;
-    std::vector<RECT> priced;     // those with notes below their items, as menus have them
+    std::vector<CellTable> cellTables;
+    std::vector<RECT> priced; // those with notes below their items, as menus have them
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;

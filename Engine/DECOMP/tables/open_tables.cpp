@@ -317,6 +317,8 @@ void FindOpenTables(Context &c)
     std::vector<RECT> tables;
     for (const Statement &statement : c.statements)
         tables.push_back(statement.rect);
+    for (const CellTable &table : c.cellTables)
+        tables.push_back(table.rect);
     const std::vector<RECT> more = OpenTables(c).find();
     tables.insert(tables.end(), more.begin(), more.end());
     for (const RECT &table : tables)

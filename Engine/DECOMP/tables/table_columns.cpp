@@ -549,13 +549,17 @@ bool HasLeader(const Context &c, const RECT &space)
 
 ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
-    if (const Statement *statement = StatementIn(c, b.rect); statement && !statement->gaps.empty()) {
-        ColumnGaps known;
-        known.table = true;
-        for (const Span &gap : statement->gaps)
-            known.gaps.push_back({gap.left, gap.right});
-        return known;
-    }
+    const auto known = [](const std::vector<Span> &spans) {
+        ColumnGaps columns;
+        columns.table = true;
+        for (const Span &gap : spans)
+            columns.gaps.push_back({gap.left, gap.right});
+        return columns;
+    };
+    if (const Statement *statement = TableIn(c, c.statements, b.rect); statement && !statement->gaps.empty())
+        return known(statement->gaps);
+    if (const CellTable *table = TableIn(c, c.cellTables, b.rect))
+        return known(table->gaps);
     ColumnGaps found = Coverage(c, b, words).gaps();
     if (!found.table)
         return found;

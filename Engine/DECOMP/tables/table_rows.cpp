@@ -84,7 +84,7 @@ class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
         : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps),
-          statement_(StatementIn(context, block.rect))
+          statement_(TableIn(context, context.statements, block.rect))
     {
     }
 
@@ -93,6 +93,11 @@ public:
     {
         constexpr int MANY_RULED_ROWS = 4; // with as many, the first one is no head
         constexpr int MOST_ROWS = 11;      // tenths of the lines
+        if (const CellTable *cells = TableIn(c_, c_.cellTables, b_.rect)) {
+            for (const int y : cells->rows)
+                cut_at(y - b_.rect.top);
+            return;
+        }
         int32_t rows = 1;
         table_.GetNumRows(rows);
         openRow_ = find_open_row();
@@ -136,9 +141,8 @@ private:
         constexpr int FEWEST_LINES = 4; // with the white between them
         constexpr int ALIKE = 150;      // hundredths of the lowest
         const auto [least, most] =
-            std::minmax_element(table_.Cells().begin(), table_.Cells().end(), [](const auto &a, const auto &b) {
-                return Height(a.rect) < Height(b.rect);
-            });
+            std::minmax_element(table_.Cells().begin(), table_.Cells().end(),
+                                [](const auto &a, const auto &b) { return Height(a.rect) < Height(b.rect); });
         return Height(least->rect) >= FEWEST_LINES * b_.lineHeight &&
                100 * Height(most->rect) <= ALIKE * Height(least->rect) && !has_figures_above(b_.rect.bottom);
     }
@@ -308,17 +312,22 @@ private:
     {
         const int near = c_.yres / 15;
         int cuts = 0;
-        for (const RuleLine &rule : c_.horizontalRules) {
-            const int y = rule.y - b_.rect.top;
-            if (y < near || rule.y > endOfHead - near || rule.x < b_.rect.left - near ||
-                rule.x + rule.length > b_.rect.right + near ||
-                std::any_of(table_.Cells().begin(), table_.Cells().end(),
-                            [&](const CELL_INFO &cell) { return Near(cell.rect.top, y, near); }))
-                continue;
-            table_.EndSelection();
-            cuts += table_.SplitCells(0, y, 0, 0, nullptr, nullptr) == ZOV_OK;
-        }
+        for (const RuleLine &rule : c_.horizontalRules)
+            if (rule.y < endOfHead - near && rule.x > b_.rect.left - near &&
+                rule.x + rule.length < b_.rect.right + near)
+                cuts += cut_at(rule.y - b_.rect.top);
         return cuts;
+    }
+
+    // Unless a row begins there.
+    bool cut_at(int y)
+    {
+        const int near = c_.yres / 15;
+        if (y < near || std::any_of(table_.Cells().begin(), table_.Cells().end(),
+                                    [&](const CELL_INFO &cell) { return Near(cell.rect.top, y, near); }))
+            return false;
+        table_.EndSelection();
+        return table_.SplitCells(0, y, 0, 0, nullptr, nullptr) == ZOV_OK;
     }
 
     void find_lines(int start)

@@ -40,6 +40,7 @@ struct Span {
     int left, right;
     int width() const { return right - left; }
 };
+inline bool IsNarrower(const Span &a, const Span &b) { return a.width() < b.width(); }
 
 // Words of a row that stand no farther apart than a space.
 std::vector<Span> FieldsOf(const Words &row, int space);
