@@ -427,6 +427,15 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{550, 450, 1340, 950}},
          {{530, 430, 1360, 970}}},
+        {"slices that were taken for a panel, of which the layout found the upper half",
+         [](Sheet &s) {
+             pie(s);
+             s.shades.push_back({{550, 450, 1050, 950}, 0x787878});
+             s.zones.push_back(zone({550, 450, 1050, 700}, 1, 'g'));
+             s.words(620, 800, "Ferry");
+         },
+         {{550, 450, 1050, 950}},
+         {{530, 430, 1070, 970}}},
         {"slices crossed by dashed lines that were read as dots",
          [](Sheet &s) {
              pie(s);

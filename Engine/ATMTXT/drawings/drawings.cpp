@@ -148,7 +148,7 @@ RECT whole(const RECT &place, Words words, const DrawnPictures &pictures, const 
 {
     const RECT grown = pictures.with_pale_parts(place);
     const bool meetsPanel = std::any_of(page.shades.begin(), page.shades.end(), [&](const Shade &shade) {
-        return Overlap(grown, shade.rect) && !Contains(place, shade.rect);
+        return Overlap(grown, shade.rect) && !Contains(Widened(grown, 2), shade.rect); // a pie may look like one
     });
     const RECT all = meetsPanel ? RECT{} : with_labels(grown, words, page);
     const RECT labelled = Empty(all) ? with_labels(place, words, page) : all;
