@@ -313,26 +313,42 @@ int count_typewritten(std::span<const Line> lines)
     return count;
 }
 
-// From letter to letter of the page's typewriter, in heights of a capital; 0 when it has none.
-float typewriter_step(std::span<const Line> lines)
+void add(std::vector<float> &values, const std::vector<float> &more)
 {
-    std::vector<float> steps;
-    for (const Line &line : lines)
-        if (line.capital > 0 && is_typewritten(line.steps))
-            steps.push_back(median(line.steps.seen) / line.capital);
-    return median(steps);
+    values.insert(values.end(), more.begin(), more.end());
 }
 
+// The page's typewriter: from letter to letter, in heights of a capital, and the feet of its letters; 0 when there is none.
+struct Typewriter {
+    float step = 0, foot = 0;
+};
+
+Typewriter find_typewriter(std::span<const Line> lines)
+{
+    std::vector<float> steps, feet;
+    for (const Line &line : lines)
+        if (line.capital > 0 && is_typewritten(line.steps)) {
+            steps.push_back(median(line.steps.seen) / line.capital);
+            add(feet, line.feet);
+        }
+    return {median(steps), median(feet)};
+}
+
+constexpr float CLEARLY_NONE = 1.1f, SERIF = 1.2f, CLEAR_SERIF = 1.35f; // feet of letters
+
 // A line is what its zone or its page is, unless its letters say otherwise.
-void mark_typewritten(std::span<Line> zone, bool page, float step)
+void mark_typewritten(std::span<Line> zone, bool page, const Typewriter &typewriter)
 {
     constexpr size_t FEWEST = 5;
     constexpr float UNEVEN = 0.85f, SAME_STEP = 0.15f;
     const bool expected = page || count_typewritten(zone) > 0;
     for (Line &line : zone) {
-        const bool fits =
-            line.steps.seen.size() < FEWEST ||
-            (unevenness(line.steps) < UNEVEN && alike(median(line.steps.seen), step * line.capital, SAME_STEP));
+        const float foot = median(line.feet);
+        const bool lacksSerifs = typewriter.foot > CLEAR_SERIF && foot > 0 && foot < CLEARLY_NONE;
+        const bool fits = line.steps.seen.size() < FEWEST
+                              ? !lacksSerifs
+                              : unevenness(line.steps) < UNEVEN &&
+                                    alike(median(line.steps.seen), typewriter.step * line.capital, SAME_STEP);
         line.fixedPitch = expected ? fits : is_typewritten(line.steps);
     }
 }
@@ -351,13 +367,6 @@ std::vector<float> measure_feet(const ReadLine &line)
             feet.push_back(letter.foot);
     return feet;
 }
-
-void add(std::vector<float> &widths, const std::vector<float> &more)
-{
-    widths.insert(widths.end(), more.begin(), more.end());
-}
-
-constexpr float SERIF = 1.2f; // foot of a letter
 
 // Lines that say little go with their zone, and such zones with their page.
 void mark_serifs(std::span<Line> zone, const std::vector<float> &feetOfPage)
@@ -543,7 +552,7 @@ bool leans(const Line &line)
 // Lines of one size and weight are set in one typeface, unless a line clearly shows another. Italics show it badly.
 void settle_serifs(std::vector<Line> &lines)
 {
-    constexpr float SAME_SIZE = 0.08f, CLEARLY_NONE = 1.1f, CLEAR_SERIF = 1.35f;
+    constexpr float SAME_SIZE = 0.08f;
     const auto bold = [](const Line &line) { return !line.words.empty() && line.words.front().bold; };
     for (Line &line : lines) {
         const bool leaning = leans(line);
@@ -689,9 +698,9 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
         measure_weights(own.back());
     }
     const bool typewritten = count_typewritten(lines) > 0;
-    const float typewriterStep = typewriter_step(lines);
+    const Typewriter typewriter = find_typewriter(lines);
     for (const std::span<Line> zone : own) {
-        mark_typewritten(zone, typewritten, typewriterStep);
+        mark_typewritten(zone, typewritten, typewriter);
         mark_serifs(zone, feet);
     }
     take_off_spread(lines);
@@ -700,7 +709,7 @@ std::vector<LETTER> make_letters(const std::vector<ReadZone> &zones, int resolut
     mark_italic(lines);
     std::vector<LETTER> letters;
     for (size_t i = 0; i < lines.size(); ++i)
-        append(letters, lines[i], zoneOf[i], typewriterStep, resolution, manner);
+        append(letters, lines[i], zoneOf[i], typewriter.step, resolution, manner);
     return letters;
 }
 

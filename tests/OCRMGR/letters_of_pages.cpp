@@ -1572,7 +1572,7 @@ TEST_CASE("a short heading keeps its own typeface and weight")
         CAPTURE(std::string(c.heading));
         Sheet sheet(2000, 900, 300);
         sheet.font(URW + c.heading, 16);
-        sheet.write(U"Other uses");
+        sheet.write(U"Index");
         sheet.newline(1.5);
         sheet.font(URW + c.text, 10);
         for (int i = 0; i < 4; ++i)
