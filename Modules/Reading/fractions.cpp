@@ -221,7 +221,8 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
     constexpr float DOUBTFUL = 90;                   // per cent
     PlacedLetter &letter = line[i];
     const float height = float(letter.box.height()), width = float(letter.box.width());
-    if (!is_any_of(letter, MISTAKEN) || height < LEAST || width < NARROW * height || width > WIDE * height)
+    const bool isMoney = is_any_of(letter, U"\u00A5") && i + 1 < line.size() && is_figure(line[i + 1].character.code);
+    if (!is_any_of(letter, MISTAKEN) || isMoney || height < LEAST || width < NARROW * height || width > WIDE * height)
         return;
     const std::optional<Stroke> stroke = stroke_within(letter);
     if (!stroke)
