@@ -4,8 +4,9 @@
 //
 // names the steps in their order, and draws the blocks after each one that changed them as FOLDER/NN-STEP.png (blue: text, green:
 // tables with their cells, red: pictures, grey: ruling lines and boxes). Orange is the white between columns that was found
-// before (Context::alleys), across which nothing may be joined. FOLDER/zones.png has the page's zones, numbered in reading order,
-// FOLDER/prepared.png the page before all this, and FOLDER/read.png the black-and-white one that its letters are read from.
+// before (Context::alleys), across which nothing may be joined, or a card (Context::cards). FOLDER/zones.png has the page's zones,
+// numbered in reading order, FOLDER/prepared.png the page before all this, and FOLDER/read.png the black-and-white one that its
+// letters are read from.
 // The function of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won
 // that DECOMP/steady_blocks.h speaks of.
 #include <cstdio>
@@ -119,6 +120,8 @@ std::string state_of(const Context &c)
     };
     for (const decomp::Alley &alley : c.alleys)
         add(alley.rect);
+    for (const RECT &card : c.cards)
+        add(card);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active) {
             state += b.type;
@@ -148,6 +151,8 @@ void draw_step(const char *step, const Context &c)
     Drawing drawing(1);
     for (const decomp::Alley &alley : c.alleys)
         drawing.add_alley(alley.rect);
+    for (const RECT &card : c.cards)
+        drawing.add_alley(card);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active)
             drawing.add(b.rect, b.table, b.type);

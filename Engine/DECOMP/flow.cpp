@@ -78,6 +78,7 @@ int count_text_blocks(const Context &c)
 }
 
 bool always(const Context &) { return true; }
+bool several_columns(const Context &c) { return !c.singleColumn; }
 bool words_make_tables(const Context &c) { return c.nonGridded && !c.singleColumn; }
 
 struct Step {
@@ -95,6 +96,7 @@ constexpr Step LOOK_AT_SHADES[] = {
 constexpr Step LOOK_AT_PAGE[] = {
     STEP(FindColumns),                       // words and their rows, the white between columns, what is read across it
     STEP(TakeRuledTables),                   // unless one is text in columns
+    STEP(FindFramedCards, several_columns),  // that are no table
     STEP(FindOpenTables, words_make_tables), // without upright lines
     STEP(KeepListsWhole, words_make_tables), // until ReleaseLists
 };
@@ -103,6 +105,7 @@ constexpr Step LOOK_AT_PAGE[] = {
 constexpr Step SETTLE_BLOCKS[] = {
     STEP(MergeRuledBlocks), // text between the same rules
     STEP(ReleaseLists),
+    STEP(FindCardsWithPictures, several_columns), // of a catalogue
 };
 
 // From here on each block knows its words and lines.
@@ -130,6 +133,7 @@ constexpr Step FINISH[] = {
     STEP(TakePrintOnPictures),
     STEP(MarkGriddedBlocks),
     STEP(CutOffHeadlines), // with which an article begins in several columns
+    STEP(FindCardsInWhite, several_columns),
     STEP(PutInReadingOrder),
     STEP(DivideBlocks), // columns inside a block, read in its place
     STEP(JoinRows),     // labels with their values

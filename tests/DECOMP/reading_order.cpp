@@ -667,21 +667,6 @@ TEST_CASE("two lists with an alley between them are read one after the other, ea
     CHECK(names_of(blocks) == "abcdefghijvwxyz");
 }
 
-TEST_CASE("cards without frames are read row by row, though an alley runs between them")
-{
-    const std::vector<Alley> alleys = {{{1125, 170, 1202, 2640}, 30}};
-    std::vector<Block> blocks = as_blocks({{'a', {161, 170, 1120, 400}},
-                                           {'b', {1203, 171, 2160, 404}},
-                                           {'c', {161, 870, 1124, 1108}},
-                                           {'d', {1203, 870, 2162, 1180}},
-                                           {'e', {161, 1590, 1124, 1776}},
-                                           {'f', {1203, 1590, 2160, 1930}},
-                                           {'g', {161, 2300, 1120, 2640}},
-                                           {'h', {1203, 2300, 2158, 2560}}});
-    OrderInColumns(blocks, {2480, 3508, 60, 75, &alleys});
-    CHECK(names_of(blocks) == "abcdefgh");
-}
-
 TEST_CASE("a page number of 9 pixels is text at 100 dpi, a speck at 300")
 {
     for (const auto &[page, text] : {std::pair(OrderPage{827, 1169, 40, 50}, 2), std::pair(Page, 1)}) {
@@ -734,28 +719,30 @@ TEST_CASE("columns are read to their ends behind a box that stands across them, 
     }
 }
 
-TEST_CASE("cards of a catalogue are read row by row, columns that have pictures at one height are not")
+TEST_CASE("cards of a catalogue are read row by row, columns that have pictures or white at one height are not")
 {
-    enum Kind { PICTURES, FRAMES, LOW_FRAMES }; // the last ones are known by their lines alone
+    enum Kind { PICTURES, FRAMES, WHITE };
     struct Case {
         const char *what, *order;
         Kind kind;
-        int rightTop; // of the lower picture on the right and its text, against those on the left
+        int height;   // from one row to the next
+        int rightTop; // of the lower card on the right, against the one on the left
+        int rows;
     };
-    for (const Case &example : {Case{"pictures with texts", "abcd", PICTURES, 0},
-                                {"pictures at other heights", "acbd", PICTURES, -150},
-                                {"frames", "abcd", FRAMES, 0},
-                                {"low frames", "abcd", LOW_FRAMES, 0}}) {
+    for (const Case &example : {Case{"pictures with texts", "abcd", PICTURES, 1000, 0, 2},
+                                {"pictures at other heights", "acbd", PICTURES, 1000, -150, 2},
+                                {"frames apart", "abcd", FRAMES, 480, 0, 2},
+                                {"frames that touch", "abcd", FRAMES, 432, 0, 2},
+                                {"three rows with white between them", "abcdef", WHITE, 600, 0, 3},
+                                {"two columns with white at one height", "acbd", WHITE, 600, 0, 2}}) {
         CAPTURE(example.what);
-        const int height = example.kind == PICTURES ? 1000
-                           : example.kind == FRAMES ? 480
-                                                    : 240,
-                  lines = example.kind == LOW_FRAMES ? 180 : 380;
-        const int y = 800 + height, right = y + example.rightTop;
-        const std::vector<Placed> texts = {{'a', {200, 800, 1180, 800 + lines}},
-                                           {'b', {1300, 800, 2280, 930}},
-                                           {'c', {200, y, 1180, y + 130}},
-                                           {'d', {1300, right, 2280, right + lines}}};
+        constexpr int LINES = 380;
+        std::vector<Placed> texts;
+        for (int row = 0; row < example.rows; ++row) {
+            const int left = 700 + row * example.height, right = left + (row ? example.rightTop : 0);
+            texts.push_back({char('a' + 2 * row), {200, left, 1180, left + (row % 2 ? 130 : LINES)}});
+            texts.push_back({char('b' + 2 * row), {1300, right, 2280, right + (row % 2 ? LINES : 130)}});
+        }
         DrawnPage page(2480, 3508);
         for (const Placed &text : texts)
             page.text(text.rect);
@@ -763,36 +750,26 @@ TEST_CASE("cards of a catalogue are read row by row, columns that have pictures 
         c.words = WordsOfPage(c);
         std::vector<Placed> blocks = texts;
         for (const Placed &text : texts) {
-            const RECT &r = text.rect, frame = {r.left - 20, r.top - 20, r.right + 20, r.top + height - 50};
+            const RECT &r = text.rect, frame = {r.left - 20, r.top - 20, r.right + 20, r.top + LINES + 20};
             if (example.kind == PICTURES)
                 blocks.push_back({'p', {r.left, r.top - 530, r.right, r.top - 30}, PICTURE});
-            else if (example.kind == FRAMES)
-                c.boxes.push_back({frame});
-            else
-                for (const bool last : {false, true}) {
-                    const int x = last ? frame.right : frame.left, y = last ? frame.bottom : frame.top;
-                    c.horizontalRules.push_back({.x1 = frame.left,
-                                                 .y1 = y,
-                                                 .x2 = frame.right,
-                                                 .y2 = y,
-                                                 .x = frame.left,
-                                                 .y = y,
-                                                 .length = Width(frame)});
-                    c.verticalRules.push_back({.x1 = x,
-                                               .y1 = frame.top,
-                                               .x2 = x,
-                                               .y2 = frame.bottom,
-                                               .x = x,
-                                               .y = frame.top,
-                                               .length = Height(frame)});
-                }
+            for (const bool last : {false, true}) {
+                const int x = last ? frame.right : frame.left, y = last ? frame.bottom : frame.top;
+                if (example.kind != FRAMES)
+                    continue;
+                c.horizontalRules.push_back({frame.left, y, frame.right, y, frame.left, y, Width(frame)});
+                c.verticalRules.push_back({x, frame.top, x, frame.bottom, x, frame.top, Height(frame)});
+            }
         }
         for (const Block &b : as_blocks(blocks))
             c.blocks[c.blockCount++] = b;
+        FindFramedCards(c);
+        FindCardsWithPictures(c);
+        FindCardsInWhite(c);
         PutInReadingOrder(c);
         ReadOnInColumns(c);
         std::string order = names_of({c.blocks.begin(), c.blocks.begin() + c.blockCount});
-        std::erase_if(order, [](char name) { return name < 'a' || name > 'd'; });
+        std::erase_if(order, [](char name) { return name < 'a' || name > 'f'; });
         CHECK(order == example.order);
     }
 }

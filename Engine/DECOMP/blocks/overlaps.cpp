@@ -77,12 +77,14 @@ void cut_by_boxes(Context &c)
             continue;
         const RECT box = IsBox(b) ? b.inner : b.rect;
         for (int w = c.firstWorking; w < c.blockCount; ++w) {
-            const RECT r = c.blocks[w].rect;
+            RECT &r = c.blocks[w].rect;
             if (w == k || !IsLive(c.blocks[w]) || !Overlap(box, r))
                 continue;
             if (is_content(c, box, r))
                 break;
-            if (!Contains(box, r))
+            if (IsBox(b) && Contains(Widened(box, c.unit / 6, 0), r)) // text grew to an alley behind its frame
+                r = Intersect(box, r);
+            else if (!Contains(box, r))
                 CutBlockByRect(c, w, box);
         }
     }

@@ -43,17 +43,25 @@ void merge_noise_neighbours(Context &c)
             c.blocks[i].type = TEXT;
 }
 
+// But for those of a catalogue.
+bool may_be_text(const Context &c, const Block &b)
+{
+    return IsLivePicture(b) && !IsPhotograph(c, b.rect) && !LookOf(c, b.rect).surely_picture();
+}
+
 bool too_many_small_pictures(Context &c)
 {
+    std::vector<Block *> pictures;
     int count = 0;
     for (int i = 0; i < c.firstWorking; ++i)
-        if (const Block &b = c.blocks[i]; IsPicture(b) && b.active && !IsPhotograph(c, b.rect))
+        if (Block &b = c.blocks[i]; may_be_text(c, b)) {
+            pictures.push_back(&b);
             count += Width(b.rect) < c.unit || Height(b.rect) < c.unit ? 2 : 1;
+        }
     if (count < TOO_MANY_PICTURES)
         return false;
-    for (int i = 0; i < c.firstWorking; ++i)
-        if (IsPicture(c.blocks[i]) && !IsPhotograph(c, c.blocks[i].rect))
-            c.blocks[i].type = TEXT;
+    for (Block *picture : pictures)
+        picture->type = TEXT;
     return true;
 }
 

@@ -126,6 +126,12 @@ const Table *TableIn(const Context &c, const std::vector<Table> &tables, const R
     return table == tables.end() ? nullptr : &*table;
 }
 
+// ---- cards_in_frames.cpp, cards_with_pictures.cpp, cards_in_white.cpp ----
+// Each finds Context::cards where nothing else has told them.
+void FindFramedCards(Context &);       // unless they are a table
+void FindCardsWithPictures(Context &); // and the white between them, when the pictures are known
+void FindCardsInWhite(Context &);      // when the texts are
+
 // ---- priced_lists.cpp ----
 std::vector<RECT> PricedLists(const Context &, const PageWords &singleWords); // with notes below their items
 

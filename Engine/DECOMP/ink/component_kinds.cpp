@@ -121,6 +121,7 @@ private:
     bool line(const Component &);
     bool line_on_text(const Component &);
     bool hairline(const Component &) const;
+    bool is_small_photograph(const Component &) const;
     void medium(const Component &);
     void large(const Component &);
 
@@ -270,6 +271,16 @@ bool Scan::hairline(const Component &component) const
     return (w < 3 && c_.reduceY * h > 10 * c_.reduceX * w) || (h < 3 && c_.reduceX * w > 10 * c_.reduceY * h);
 }
 
+// That was scanned without its shades, as of a person or an article: no print is black over so large a part of it.
+bool Scan::is_small_photograph(const Component &component) const
+{
+    constexpr int LEAST = 40; // hundredths of an inch, of either side
+    constexpr int SQUARE = 4; // a quarter of an inch that is black
+    const RECT &box = component.box;
+    return 100 * std::min(Width(box) * c_.reduceX, Height(box) * c_.reduceY) > LEAST * c_.unit &&
+           largest_square(component) > std::min(across(SQUARE), down(SQUARE));
+}
+
 void Scan::medium(const Component &component)
 {
     const RECT &box = component.box;
@@ -279,6 +290,10 @@ void Scan::medium(const Component &component)
         return Erase(page_, component.runs); // a thin stroke
     if (h > uy_ && component.ink < 2 * h && enclosed() < 2 * h)
         return Erase(page_, component.runs);
+    if (is_small_photograph(component)) {
+        AddPictureBlock(c_, ToPage(c_, box), PICTURE);
+        return clear(box);
+    }
     if (w * c_.reduceX + h * c_.reduceY > c_.unit && component.ink > 3 * boxArea / 4 &&
         boxArea - enclosed() < boxArea / 15)
         return clear(box); // a solid bar

@@ -187,6 +187,20 @@ void take_photographs(Context &c, ReducedBitmap &page)
     }
 }
 
+// Their frames hang together.
+void take_cards(Context &c, ReducedBitmap &page)
+{
+    constexpr int STROKE = 3; // reduced pixels
+    for (const RECT &card : c.cards) {
+        const RECT inner = Widened(ToReduced(c, card), -1), r = Widened(inner, 1 + STROKE);
+        for (const RECT &side :
+             {RECT{r.left, r.top, r.right, inner.top}, RECT{r.left, inner.bottom, r.right, r.bottom},
+              RECT{r.left, r.top, inner.left, r.bottom}, RECT{inner.right, r.top, r.right, r.bottom}})
+            ClearRect(page, side);
+        AddBoxEdges(c, card);
+    }
+}
+
 void clear_line_blocks(const Context &c, ReducedBitmap &page, int margin)
 {
     for (int i = 0; i < c.firstWorking; ++i) {
@@ -370,6 +384,7 @@ int SmearIntoPieces(Context &c)
     ClearDarkEdges(c, page);
     clear_tables_and_outside(c, page);
     take_photographs(c, page);
+    take_cards(c, page);
     for (const Alley &alley : AlleysBetweenBoxes(c, ScanComponents(c, page)))
         AddAlley(c.alleys, alley);
     ReportDecompProgress(c);

@@ -317,8 +317,6 @@ std::vector<RECT> FindEndsOfColumns(const PageTexts &texts, const OrderPage &pag
             if (!alley.sideBar)
                 ends.add_end_of_columns(alley.rect, top);
     std::erase_if(ends.separators_, [&](const RECT &end) { return texts.is_interruption(end); });
-    if (page.cards)
-        ends.separators_.insert(ends.separators_.end(), page.cards->begin(), page.cards->end());
     return std::move(ends.separators_);
 }
 

@@ -11,13 +11,15 @@ constexpr int SIDE = 3; // pixels that the sides of a frame take
 
 bool in_text_order(const Block &b) { return IsTextLike(b) && b.type != CAPTION && b.type != SPANNING; }
 
-// Whether text stands in a frame and beside it, and none across its sides.
+// Whether text stands in a frame and beside it, and none across its sides. Two strokes may make one frame.
 bool is_insert(const Block &frame, const std::vector<Block> &blocks)
 {
     bool inside = false, outside = false;
     for (const Block &b : blocks) {
         if (!in_text_order(b))
             continue;
+        if (b.sourceZone && Contains(frame.inner, b.rect))
+            return false;
         if (Contains(frame.inner, b.rect))
             inside = true;
         else if (Overlap(frame.inner, b.rect))

@@ -1,9 +1,9 @@
 // Which text is read before which.
 //
 // PutInReadingOrder (order_of_page.cpp) numbers the blocks of a page. What stands in a frame is ordered by itself
-// (frames.cpp), the rest in columns: first it is found where these end (column_ends.cpp, sections.cpp, interruptions.cpp,
-// rows_of_cards.cpp), then which of any two texts comes before the other (column_order.cpp). ReadOnInColumns looks once more,
-// when all blocks are settled, at columns that run around inserts: there the sentences tell.
+// (frames.cpp), and so is each card of a catalogue (rows_of_cards.cpp), the rest in columns: first it is found where these end
+// (column_ends.cpp, sections.cpp, interruptions.cpp), then which of any two texts comes before the other (column_order.cpp).
+// ReadOnInColumns looks once more, when all blocks are settled, at columns that run around inserts: there the sentences tell.
 //
 // OrderZones is for zones that a host or another engine made (zones.cpp). They have no words to ask, and an order of their
 // own, in the files zone_….cpp.
@@ -31,7 +31,6 @@ struct OrderPage {
     const std::vector<RECT> *interruptions = nullptr; // white and texts that columns go on behind
     bool oneBlock = false;                     // the parts of a block, which has neither running lines nor inserts
     const std::vector<RECT> *titles = nullptr; // at the upper edge of the sheet, which are no shadows
-    const std::vector<RECT> *cards = nullptr;  // lines between their rows
     const std::vector<RECT> *decks = nullptr;  // come before the columns that begin beside them
 };
 // Each sorts blocks into reading order and numbers them from 1.
@@ -59,8 +58,7 @@ RECT HeadedColumns(const RECT &headline, const std::vector<RECT> &texts, int fif
 std::vector<RECT> FindInterruptions(const Context &, const std::vector<Block> &);
 
 // ---- rows_of_cards.cpp ----
-// Lines between the rows of a catalogue's cards, across which no column goes on.
-std::vector<RECT> EndsOfCards(const Context &, const std::vector<Block> &);
+void OrderWithCards(std::vector<Block> &blocks, const std::vector<RECT> &cards, const OrderPage &);
 
 // ---- text_flow.cpp ----
 struct TextEnds { // how a text begins and ends

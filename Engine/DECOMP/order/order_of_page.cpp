@@ -35,7 +35,7 @@ bool is_title_at_edge(const Context &c, const Block &b)
 std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
 {
     constexpr int SHORT_UNIT = 5, BAND_UNIT = 4; // a fifth of an inch, a quarter
-    const std::vector<RECT> interruptions = FindInterruptions(c, blocks), cards = EndsOfCards(c, blocks);
+    const std::vector<RECT> interruptions = FindInterruptions(c, blocks);
     std::vector<std::pair<RECT, RECT>> widened; // and what they were
     for (Block &b : blocks) {
         b.link2 = b.type == CAPTION;
@@ -54,8 +54,9 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
         blocks.push_back(line);
     }
-    OrderWithFrames(blocks, {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys,
-                             &interruptions, false, &titles, &cards, &c.decks});
+    OrderWithCards(blocks, c.cards,
+                   {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys, &interruptions,
+                    false, &titles, &c.decks});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

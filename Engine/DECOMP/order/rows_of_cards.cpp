@@ -1,135 +1,96 @@
-// Cards of a catalogue stand side by side and below each other, and each row of them is read before the next one.
+// Cards of a catalogue are read one after the other, row by row, whatever the lines and the white on the page say of columns.
 //
-// A card is a frame, or a text close below a picture. Columns may have two of these level by chance, but hardly once more
-// further down, with nothing that goes on past them.
+// For the order of the page a row of them is one text; what a card holds is ordered for itself.
 #include "DECOMP/order/order.h"
 
 namespace decomp {
 
 namespace {
 
-constexpr int FIFTH = 5; // of an inch
-constexpr int LEVEL = 4; // a quarter of that
+struct Card {
+    RECT rect{};
+    std::vector<Block> content{};
+};
+struct CardRow {
+    RECT rect{};
+    std::vector<Card> cards{};
+    std::vector<Block> pictures{};
+};
 
-// The search for boxes leaves out those that are lower than an inch.
-std::vector<RECT> low_frames(const Context &c, int near)
+std::vector<CardRow> rows_of(const std::vector<RECT> &cards)
 {
-    const auto has_side = [&](int x, const RECT &frame) {
-        return std::any_of(c.verticalRules.begin(), c.verticalRules.end(), [&](const RuleLine &side) {
-            return Near(side.x, x, near) && side.y < frame.top + near && side.y + side.length > frame.bottom - near;
-        });
-    };
-    std::vector<RECT> frames;
-    for (const RuleLine &top : c.horizontalRules) {
-        const RuleLine *bottom = nullptr;
-        for (const RuleLine &rule : c.horizontalRules)
-            if (rule.y > top.y + near && rule.y < top.y + c.yres && Near(rule.x, top.x, near) &&
-                Near(rule.length, top.length, near) && (!bottom || rule.y < bottom->y))
-                bottom = &rule;
-        if (!bottom)
-            continue;
-        if (const RECT frame = {top.x, top.y, top.x + top.length, bottom->y};
-            has_side(frame.left, frame) && has_side(frame.right, frame))
-            frames.push_back(frame);
+    std::vector<CardRow> rows;
+    for (const RECT &card : cards) {
+        if (rows.empty() || rows.back().rect.bottom <= card.top || card.left < rows.back().rect.right)
+            rows.emplace_back();
+        rows.back().cards.push_back({card});
+        rows.back().rect = Hull(rows.back().rect, card);
     }
-    return frames;
+    return rows;
 }
 
-class Cards {
-public:
-    Cards(const Context &c, const std::vector<Block> &blocks) : fifth_(c.unit / FIFTH), level_(fifth_ / LEVEL)
-    {
-        std::vector<RECT> pictures;
-        for (const Block &b : blocks)
-            if (IsPicture(b))
-                pictures.push_back(b.rect);
-            else if (IsTextLike(b))
-                texts_.push_back(b.rect);
-        for (const RECT &text : texts_)
-            if (std::any_of(pictures.begin(), pictures.end(), [&](const RECT &p) { return is_below(text, p); }))
-                captions_.push_back(text);
-        std::vector<RECT> frames = low_frames(c, level_);
-        for (const RuleBox &box : c.boxes)
-            frames.push_back(box.rect);
-        for (const RECT &frame : frames)
-            if (std::any_of(texts_.begin(), texts_.end(),
-                            [&](const RECT &r) { return Contains(Widened(frame, level_), r); }))
-                frames_.push_back(frame);
-    }
+bool lies_in(const RECT &text, const RECT &area) { return 2 * Area(Intersect(text, area)) > Area(text); }
 
-    std::vector<RECT> ends() const
-    {
-        std::vector<RECT> ends;
-        add_ends(rows_of(captions_, false), false, ends);
-        add_ends(rows_of(frames_, true), true, ends);
-        return ends;
-    }
+// Not where a text is much larger.
+bool holds_its_texts(const CardRow &row, const std::vector<Block> &blocks)
+{
+    return std::none_of(blocks.begin(), blocks.end(), [&](const Block &b) {
+        return IsTextLike(b) && !lies_in(b.rect, row.rect) && lies_in(row.rect, b.rect);
+    });
+}
 
-private:
-    using Row = std::vector<RECT>;
-
-    bool is_below(const RECT &text, const RECT &picture) const
-    {
-        return OverlapAcross(text, picture) && text.top >= picture.bottom - level_ &&
-               text.top < picture.bottom + fifth_;
-    }
-
-    // Cards side by side that begin level; frames end level, too.
-    std::vector<Row> rows_of(const std::vector<RECT> &cards, bool framed) const
-    {
-        std::vector<Row> rows;
-        for (const RECT &card : cards) {
-            const auto row = std::find_if(rows.begin(), rows.end(), [&](const Row &r) {
-                return Near(card.top, r[0].top, level_) && (!framed || Near(card.bottom, r[0].bottom, level_)) &&
-                       std::none_of(r.begin(), r.end(), [&](const RECT &other) { return OverlapAcross(other, card); });
-            });
-            (row == rows.end() ? rows.emplace_back() : *row).push_back(card);
+void take_content(CardRow &row, std::vector<Block> &blocks)
+{
+    std::erase_if(blocks, [&](const Block &b) {
+        if (!(IsTextLike(b) || IsPicture(b)) || !lies_in(b.rect, row.rect))
+            return false;
+        if (IsPicture(b)) {
+            row.pictures.push_back(b);
+            return true;
         }
-        std::erase_if(rows, [](const Row &row) { return row.size() < 2; });
-        return rows;
-    }
-
-    // Two cards at least have one of the upper row above them.
-    bool follows(const Row &lower, const Row &upper) const
-    {
-        return std::count_if(lower.begin(), lower.end(), [&](const RECT &card) {
-                   return std::any_of(upper.begin(), upper.end(), [&](const RECT &above) {
-                       return above.bottom <= card.top + level_ && OverlapAcross(above, card);
-                   });
-               }) > 1;
-    }
-
-    // Unless a text goes on past it.
-    void add_end(const RECT &row, int y, std::vector<RECT> &ends) const
-    {
-        const RECT line = {row.left, y - level_, row.right, y + level_};
-        const auto goes_on = [&](const RECT &r) {
-            return OverlapAcross(r, line) && r.top < line.top && r.bottom > line.bottom;
-        };
-        if (std::none_of(texts_.begin(), texts_.end(), goes_on))
-            ends.push_back({row.left, y, row.right, y});
-    }
-
-    void add_ends(const std::vector<Row> &rows, bool framed, std::vector<RECT> &ends) const
-    {
-        for (const Row &row : rows) {
-            if (std::none_of(rows.begin(), rows.end(), [&](const Row &above) { return follows(row, above); }))
-                continue;
-            RECT all{};
-            for (const RECT &card : row)
-                all = Hull(all, card);
-            add_end(all, all.top, ends);
-            if (framed)
-                add_end(all, all.bottom, ends);
-        }
-    }
-
-    const int fifth_, level_;
-    std::vector<RECT> texts_, captions_, frames_;
-};
+        const auto common = [&](const Card &card) { return Area(Intersect(card.rect, b.rect)); };
+        std::max_element(row.cards.begin(), row.cards.end(), [&](const Card &a, const Card &b) {
+            return common(a) < common(b);
+        })->content.push_back(b);
+        return true;
+    });
+}
 
 } // namespace
 
-std::vector<RECT> EndsOfCards(const Context &c, const std::vector<Block> &blocks) { return Cards(c, blocks).ends(); }
+void OrderWithCards(std::vector<Block> &blocks, const std::vector<RECT> &cards, const OrderPage &page)
+{
+    std::vector<CardRow> rows = rows_of(cards);
+    std::erase_if(rows, [&](const CardRow &row) { return !holds_its_texts(row, blocks); });
+    for (CardRow &row : rows) {
+        take_content(row, blocks);
+        Block whole;
+        whole.type = TEXT;
+        whole.active = LIVE;
+        whole.subKind = BOX_TOP;
+        whole.rect = whole.inner = row.rect;
+        blocks.push_back(whole);
+    }
+    OrderWithFrames(blocks, page);
+    std::vector<Block> order, pictures;
+    for (const Block &b : blocks) {
+        const auto row = std::find_if(rows.begin(), rows.end(), [&](const CardRow &r) {
+            return b.type == TEXT && b.subKind == BOX_TOP && SameRect(r.rect, b.rect);
+        });
+        if (row == rows.end()) {
+            order.push_back(b);
+            continue;
+        }
+        for (Card &card : row->cards) {
+            OrderWithFrames(card.content, page);
+            order.insert(order.end(), card.content.begin(), card.content.end());
+        }
+        pictures.insert(pictures.end(), row->pictures.begin(), row->pictures.end());
+    }
+    order.insert(order.end(), pictures.begin(), pictures.end());
+    for (size_t i = 0; i < order.size(); ++i)
+        order[i].seq = int(i) + 1;
+    blocks = std::move(order);
+}
 
 } // namespace decomp

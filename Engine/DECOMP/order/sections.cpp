@@ -9,8 +9,6 @@
 // since text that goes on in its column begins where it can, or if headings stand over all of them. So are the articles of a
 // newspaper below others, whose columns may be others, too.
 //
-// Columns that begin level below all wide white across them, and so more than once, are rows of cards whatever their width.
-//
 // Wide columns that end level above the widest white in any of them are complete; short notices follow below.
 #include <algorithm>
 #include <cmath>
@@ -48,11 +46,10 @@ class Sections {
 public:
     Sections(const Texts &pictures, int fifth) : pictures_(pictures), fifth_(fifth) {}
 
-    void part(const Texts &texts, int whiteAbove = 0, bool cards = false)
+    void part(const Texts &texts, int whiteAbove = 0)
     {
         stop_point();
         whiteAbove_ = whiteAbove;
-        cards_ = cards;
         rows_ = white_between(texts, true);
         strips_.assign(rows_.size() + 1, {});
         for (const RECT &text : texts) {
@@ -69,8 +66,8 @@ public:
         const int y = (rows_[end - 1].from + rows_[end - 1].to) / 2;
         ends.push_back({{all.left, y, all.right, y}, strength.columns});
         const int white = rows_[end - 1].size();
-        part(upper, whiteAbove, strength.cards);
-        part(lower, white, strength.cards);
+        part(upper, whiteAbove);
+        part(lower, white);
     }
 
     std::vector<SectionEnd> ends;
@@ -124,7 +121,6 @@ private:
         double size = 0;      // above 1 the white ends a section
         bool columns = false; // side by side above it and below it
         bool article = false; // ends above it, and heads nothing
-        bool cards = false;   // on both sides
     };
 
     // The strip below the white that parts most, 0 for none.
@@ -240,28 +236,6 @@ private:
         return all;
     }
 
-    // Columns do so once by chance. Entries of lists have a line or two; a card is higher.
-    bool are_rows_of_cards(size_t first, size_t end, const White &alley) const
-    {
-        constexpr int LOWEST = 2; // fifths of an inch
-        constexpr int FEWEST_ROWS = 3;
-        int rows = 0;
-        for (size_t strip = first, next; strip < end; strip = next) {
-            for (next = strip + 1; next < end && rows_[next - 1].size() < LEAST_WHITE * fifth_;)
-                ++next;
-            RECT cards[2] = {};
-            for (const RECT &text : between(strip, next)) {
-                RECT &card = cards[text.left + text.right > alley.from + alley.to];
-                card = Hull(card, text);
-            }
-            if (std::min(Height(cards[0]), Height(cards[1])) < LOWEST * fifth_ ||
-                !Near(cards[0].top, cards[1].top, int(LEVEL * fifth_)))
-                return false;
-            ++rows;
-        }
-        return rows >= FEWEST_ROWS;
-    }
-
     // Whether a headline stands alone between two articles.
     bool heads(size_t strip) const
     {
@@ -296,8 +270,6 @@ private:
             return {white.size() / (BELOW_ARTICLE * fifth_), true, true};
         if (wideColumns && !level)
             return {};
-        if (level && (cards_ || are_rows_of_cards(first, end, alley)))
-            return {.size = white.size() / (LEAST_WHITE * fifth_), .columns = true, .cards = true};
         return {white.size() / std::max((columns ? LEAST_WHITE : BESIDE_ONE_TEXT) * fifth_, OF_OTHERS * other),
                 columns && (other || heads(strip))};
     }
@@ -305,7 +277,6 @@ private:
     const Texts &pictures_;
     const int fifth_;
     int whiteAbove_ = 0;        // the texts
-    bool cards_ = false;        // are known to stand above or below them
     std::vector<White> rows_;   // white across them
     std::vector<Texts> strips_; // what stands between
 };

@@ -284,6 +284,7 @@ struct Context {
     std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
     std::vector<Statement> statements;
     std::vector<CellTable> cellTables;
+    std::vector<RECT> cards;  // side by side and below each other, each read for itself
     std::vector<RECT> priced; // those with notes below their items, as menus have them
 
     // What the pipeline knows.
