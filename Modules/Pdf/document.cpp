@@ -18,7 +18,7 @@ constexpr milliseconds MOST_TIME{50000}; // of the processor's, for one page
 constexpr size_t MOST_MEMORY = size_t(4) << 30;
 constexpr size_t MOST_LETTERS = 10000000, MOST_FONTS = 100000;
 
-enum What : int32_t { PAGES = 1, SIZE_OF_PAGE = 2, DRAW = 3, TEXT = 4, DRAW_GREY = 5 };
+enum What : int32_t { PAGES = 1, SIZE_OF_PAGE = 2, DRAW = 3, TEXT = 4, DRAW_GREY = 5, SIZE_IN_STRIPS = 6 };
 
 struct PagesAnswer {
     int32_t status, pages;
@@ -156,15 +156,16 @@ SIZE Document::start_page(uint32_t page, bool asScanned, bool goesOn, const Stop
         return size_;
     }
     page_ = UINT32_MAX;
-    const SIZE scan = asScanned ? scan_on_page(open_file(), page, stop) : SIZE{};
+    const Scan scan = asScanned ? scan_on_page(open_file(), page, stop) : Scan{};
+    const What what = scan.inStrips ? SIZE_IN_STRIPS : SIZE_OF_PAGE;
     SizeAnswer answer;
     start_clock(stop);
     try {
-        ask(SIZE_OF_PAGE, page, scan.cx, scan.cy, answer);
+        ask(what, page, scan.width, scan.height, answer);
     } catch (tagZOVERR) { // it died while nobody asked
         start_program();
         used_ = {};
-        ask(SIZE_OF_PAGE, page, scan.cx, scan.cy, answer);
+        ask(what, page, scan.width, scan.height, answer);
     }
     if (answer.status)
         refuse(answer.status, ZOV_IMF_LINE);

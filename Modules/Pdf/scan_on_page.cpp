@@ -1,5 +1,7 @@
 #include "scan_on_page.h"
 
+#include <algorithm>
+#include <cmath>
 #include <sstream>
 #include <string>
 
@@ -13,9 +15,27 @@ struct Picture {
     std::string kind;
     int width = 0, height = 0;
     int components = 0, bits = 0; // bits for each
+    double across = 0, down = 0;  // dots per inch, rounded
     double area = 0;              // square inches
+    bool inStrips = false;
 
     bool is_black_and_white() const { return components * bits == 1 && (kind == "image" || kind == "stencil"); }
+
+    // The strips of a scan have one width and resolution, though low ones tell it less exactly.
+    bool continues(const Picture &other) const
+    {
+        constexpr double ROUNDED = 0.02;     // of the resolution
+        constexpr int MOST_PIXELS = 1000000; // across and down
+        return is_black_and_white() && std::max(width, height) <= MOST_PIXELS - other.height && width == other.width &&
+               std::abs(across - other.across) <= ROUNDED * across && std::abs(down - other.down) <= ROUNDED * down;
+    }
+
+    void append(const Picture &strip)
+    {
+        height += strip.height;
+        area += strip.area;
+        inStrips = true;
+    }
 };
 
 // A row of the program's list: page, number, kind, width, height, colour, components, bits, coding, smoothed or not, the
@@ -24,20 +44,19 @@ bool read_row(const std::string &row, Picture &picture)
 {
     std::istringstream text(row);
     std::string word, object;
-    double across = 0, down = 0;
     if (!(text >> word >> word >> picture.kind >> picture.width >> picture.height >> word >> picture.components >>
           picture.bits >> word >> word >> object))
         return false;
     if (object != "[inline]")
         text >> word;
-    if (text >> across >> down && across > 0 && down > 0)
-        picture.area = picture.width / across * picture.height / down;
+    if (text >> picture.across >> picture.down && picture.across > 0 && picture.down > 0)
+        picture.area = picture.width / picture.across * picture.height / picture.down;
     return true;
 }
 
 } // namespace
 
-SIZE scan_on_page(int file, uint32_t page, const std::function<bool()> &stop)
+Scan scan_on_page(int file, uint32_t page, const std::function<bool()> &stop)
 {
     const std::string number = std::to_string(page + 1);
     const child_process::Outcome list = child_process::run_program(
@@ -52,8 +71,10 @@ SIZE scan_on_page(int file, uint32_t page, const std::function<bool()> &stop)
     for (std::string row; std::getline(rows, row);)
         if (Picture picture; read_row(row, picture)) {
             all += picture.area;
-            if (picture.is_black_and_white() && picture.area >= scan.area)
+            if (scan.area > 0 && picture.continues(scan))
+                scan.append(picture);
+            else if (picture.is_black_and_white() && picture.area >= scan.area)
                 scan = picture;
         }
-    return all <= (1 + MOST_OTHERS) * scan.area ? SIZE{scan.width, scan.height} : SIZE{};
+    return all <= (1 + MOST_OTHERS) * scan.area ? Scan{scan.width, scan.height, scan.inStrips} : Scan{};
 }

@@ -4,10 +4,14 @@
 // program pdfimages tells which pictures a page has; what else there is on it shows when it is drawn.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 
-#include "zovtypes.h"
+struct Scan {
+    int width = 0, height = 0; // pixels
+    bool inStrips = false;     // of several pictures, one below the other
+};
 
-// The pixels of the scan that the page, counted from 0, may be; 0 when its pictures are others. How much of the page it covers
-// is not asked. `stop` is asked now and then.
-SIZE scan_on_page(int file, uint32_t page, const std::function<bool()> &stop);
+// The scan that the page, counted from 0, may be; without pixels when its pictures are others. How much of the page it covers,
+// and where its strips lie, is not asked. `stop` is asked now and then.
+Scan scan_on_page(int file, uint32_t page, const std::function<bool()> &stop);

@@ -166,6 +166,31 @@ TEST_CASE_FIXTURE(PdfReading,
     CHECK(picture_of(stamped.get()).width == fax.width);
 }
 
+TEST_CASE_FIXTURE(PdfReading, "A black-and-white scan in strips keeps all of its lines, unless its page shows more")
+{
+    const Folder folder;
+    const Picture page = drawn(Kind::Print, 1728, 1143);
+    REQUIRE(ImfSave((folder / "x.tif").c_str(), FF_TIFNO, image_of(page, 1).get(), 0) == ZOV_OK);
+    write(folder / "typed.pdf", document("/MediaBox[0 0 610 840]", "BT /F 20 Tf 100 200 Td (Received) Tj ET"));
+    // Its tiles are as wide as the page: 400 lines, 400 and 343.
+    REQUIRE(
+        folder.run("tiffcp -t -w 1728 -l 400 x.tif strips.tif && tiff2pdf -r o -x 200 -y 200 -o x.pdf strips.tif && "
+                   "qpdf x.pdf --rotate=+90 -- turned.pdf && "
+                   "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null"));
+    const auto scan = [&](const char *name) {
+        HIMG image = nullptr;
+        REQUIRE(ImfLoadScan((folder / name).c_str(), 0, &image) == ZOV_OK);
+        return picture_of(Image(image).get()).colored();
+    };
+    Picture turned = {page.height, page.width, 1, page.samples};
+    for (int y = 0; y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x)
+            turned.at(page.height - 1 - y, x) = page.at(x, y);
+    CHECK(scan("x.pdf") == page.colored());
+    CHECK(scan("turned.pdf") == turned.colored());
+    CHECK(scan("typed-on.pdf").width == 2592); // at 300 dpi, as other pages
+}
+
 TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their parent has open, each its own pages")
 {
     const Folder folder;

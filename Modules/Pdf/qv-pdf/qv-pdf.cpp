@@ -10,6 +10,7 @@
 //   1 pages     answer: status, number of pages
 //   2 size      answer: status, width, height, dots per inch across and down. All that is asked next goes by them. `top` and
 //               `lines` may name the width and height of a black-and-white scan: a page that shows little else has its pixels
+//   6 strips    the same for a scan that lies in strips, one below the other, on a page that shows nothing else
 //   3 draw      the lines from `top` on, written to file 4; answer: status, bytes of a line. The drawing is kept, so a page
 //               is best fetched piece by piece, each of 256 lines
 //   5 grey      the same with one byte for each pixel, not three
@@ -32,6 +33,7 @@
 #include <unistd.h>
 
 #include "ink.h"
+#include "strips.h"
 
 namespace {
 
@@ -50,9 +52,13 @@ struct Question {
     int32_t what, page, top, lines;
 };
 
-struct Size {
+struct Scan {
     int width = 0, height = 0;
-    bool operator==(const Size &other) const { return width == other.width && height == other.height; }
+    bool inStrips = false;
+    bool operator==(const Scan &other) const
+    {
+        return width == other.width && height == other.height && inStrips == other.inStrips;
+    }
 };
 
 struct Font {
@@ -116,7 +122,7 @@ public:
                                                                            : FINE;
         if (question.what == 1)
             answer({status, status ? 0 : document_->pages()});
-        else if (question.what == 2)
+        else if (asks_size(question))
             answer({status, status ? 0 : width_, status ? 0 : height_, int(std::lround(across_)),
                     int(std::lround(down_))});
         else if (question.what == 3 || question.what == 5)
@@ -127,10 +133,12 @@ public:
     }
 
 private:
+    static bool asks_size(const Question &question) { return question.what == 2 || question.what == 6; }
+
     bool open_page(const Question &question)
     {
         const int number = question.page;
-        const Size scan = question.what == 2 ? Size{question.top, question.lines} : scan_;
+        const Scan scan = asks_size(question) ? Scan{question.top, question.lines, question.what == 6} : scan_;
         if (page_ && number == number_ && scan == scan_)
             return true;
         scan_ = scan;
@@ -142,15 +150,24 @@ private:
         double width = shown.width(), height = shown.height();
         const auto orientation = page_->orientation();
         const bool lies = orientation == poppler::page::landscape || orientation == poppler::page::seascape;
+        stretchAcross_ = scan.inStrips && lies ? STRETCH : 1;
+        stretchDown_ = scan.inStrips && !lies ? STRETCH : 1;
         if (lies)
             std::swap(width, height);
-        const auto dots = [](int pixels, double points) { return pixels * A_HAIR_LESS * POINTS / points; };
+        const auto shows = [&](int lines) {
+            const auto dots = [](int pixels, double points) { return pixels * A_HAIR_LESS * POINTS / points; };
+            set_size(width, height, dots(lies ? lines : scan.width, width), dots(lies ? scan.width : lines, height));
+            return shows_scan();
+        };
         if (scan.width > 0 && scan.height > 0 && width > 0 && height > 0) {
-            set_size(width, height, dots(lies ? scan.height : scan.width, width),
-                     dots(lies ? scan.width : scan.height, height));
-            if (shows_scan())
+            // Strips may lie a line apart, or over each other. Where pixels are as wide as high, the page tells its lines.
+            constexpr double MOST_APART = 0.02; // of the scan's lines, all strips together
+            const double lines = std::round(scan.width * (lies ? width / height : height / width));
+            const double apart = scan.inStrips ? std::abs(lines - scan.height) : 0;
+            if (shows(scan.height) || (apart > 0 && apart <= MOST_APART * scan.height && shows(int(lines))))
                 return true;
         }
+        stretchAcross_ = stretchDown_ = 1;
         set_size(width, height, DOTS, DOTS);
         return true;
     }
@@ -173,7 +190,7 @@ private:
     {
         constexpr int FINE_ENOUGH = 195, PAGE_TO_OTHERS = 8; // dots per inch; in parts of the page
         const int all = (width_ / PART + 1) * (height_ / PART + 1);
-        const int most = std::min(across_, down_) < FINE_ENOUGH ? 0 : all / PAGE_TO_OTHERS;
+        const int most = is_stretched() || std::min(across_, down_) < FINE_ENOUGH ? 0 : all / PAGE_TO_OTHERS;
         Parts found;
         for (int top = 0; top < height_; top += most_lines()) {
             const int lines = std::min(most_lines(), height_ - top);
@@ -205,11 +222,14 @@ private:
         }
     }
 
+    bool is_stretched() const { return stretchAcross_ * stretchDown_ > 1; }
+
     // Of a drawing: whole pages, but for posters, whose pixels would fill the memory.
     int most_lines() const
     {
         constexpr int64_t MOST_BYTES = 128 << 20, PIECE = 256;
-        return int(std::max<int64_t>(1, MOST_BYTES / (3 * int64_t(width_)) / PIECE) * PIECE);
+        return int(std::max<int64_t>(1, MOST_BYTES / (3 * int64_t(width_) * stretchAcross_ * stretchDown_) / PIECE) *
+                   PIECE);
     }
 
     // Draws the part of the page that these lines are in, unless it was drawn last.
@@ -226,7 +246,11 @@ private:
         poppler::page_renderer renderer;
         renderer.set_image_format(format);
         renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
-        const poppler::image image = renderer.render_page(page_.get(), across_, down_, 0, first, width_, count);
+        poppler::image image =
+            renderer.render_page(page_.get(), across_ * stretchAcross_, down_ * stretchDown_, 0, first * stretchDown_,
+                                 width_ * stretchAcross_, count * stretchDown_);
+        if (image.is_valid() && is_stretched())
+            image = without_stretch(image, stretchAcross_ > 1);
         if (!image.is_valid() || image.width() != width_ || image.height() != count)
             return false;
         drawing_ = {number_, first, count, image};
@@ -347,9 +371,10 @@ private:
 
     const std::unique_ptr<poppler::document> document_;
     std::unique_ptr<poppler::page> page_;
-    Size scan_; // that the page was asked for
+    Scan scan_; // that the page was asked for
     int number_ = -1, width_ = 0, height_ = 0;
     double across_ = DOTS, down_ = DOTS; // dots per inch
+    int stretchAcross_ = 1, stretchDown_ = 1;
     Drawing drawing_;
     std::vector<Font> fonts_;
     std::map<std::string, int> numbers_;
