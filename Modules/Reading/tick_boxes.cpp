@@ -4,56 +4,16 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 #include "chr.h"
 #include "lines.h"
 #include "medians.h"
+#include "small_area.h"
+#include "squares_at_bars.h"
 
 namespace reading {
 namespace {
-
-// Ink of a small area.
-class Pixels {
-public:
-    explicit Pixels(const Box &area)
-        : area_(area), black_(size_t(std::max(0, area.width())) * size_t(std::max(0, area.height())))
-    {
-    }
-
-    void add(const Run &run)
-    {
-        if (run.y < area_.top || run.y >= area_.bottom)
-            return;
-        for (int x = std::max(run.left, area_.left); x < std::min(run.right, area_.right); ++x)
-            black_[place(x, run.y)] = true;
-    }
-    const Box &area() const { return area_; }
-    bool at(int x, int y) const { return black_[place(x, y)]; }
-    bool any(const Box &part) const
-    {
-        for (int y = part.top; y < part.bottom; ++y)
-            for (int x = part.left; x < part.right; ++x)
-                if (at(x, y))
-                    return true;
-        return false;
-    }
-    int count() const { return int(std::count(black_.begin(), black_.end(), true)); }
-    Box ink() const
-    {
-        Box box;
-        for (int y = area_.top; y < area_.bottom; ++y)
-            for (int x = area_.left; x < area_.right; ++x)
-                if (at(x, y))
-                    box.add({x, y, x + 1, y + 1});
-        return box;
-    }
-
-private:
-    size_t place(int x, int y) const { return size_t(y - area_.top) * size_t(area_.width()) + size_t(x - area_.left); }
-
-    Box area_;
-    std::vector<bool> black_;
-};
 
 // Rows that hold a bar of at least that length.
 std::vector<Run> find_bars(std::span<const Run> runs, int length)
@@ -188,13 +148,15 @@ bool is_one_stroke(const Pixels &pixels, const Box &box)
 
 constexpr int BOLD = 7; // parts of a side: the strokes of boxes are thinner
 
+constexpr float LEAST_INK = 0.03f, FILLED = 0.45f; // of a mark, parts of what is seen inside
+
 enum class Inside { NOTHING, MARK, LETTER };
 
 // Letters have upright or level strokes, as marks seldom do, or several strokes. Bold ones fill what their thick strokes
 // leave.
 Inside judge(const Pixels &inside, bool bold)
 {
-    constexpr float LEAST_INK = 0.03f, FILLED = 0.45f, SMALL = 0.35f; // parts of the box
+    constexpr float SMALL = 0.35f; // part of the box
     const Box &area = inside.area(), ink = inside.ink();
     const float share = float(inside.count()) / float(area.width() * area.height());
     if (share < LEAST_INK)
@@ -213,11 +175,14 @@ struct Found {
     int stroke;
     Inside inside;
     size_t blob;
+    Box bar = {}; // that hides a part of it
+    bool isSure = true;
 };
+
+constexpr int INSET = 10; // parts of a side, from the frame's stroke to where a mark counts
 
 Found look_into(const Ink &ink, size_t blob, const Box &frame)
 {
-    constexpr int INSET = 10; // parts of a side, from the frame's stroke to where a mark counts
     int stroke = 0;
     for (const Run &run : find_bars(ink.runs_of(ink.blobs[blob]), frame.width() * 3 / 4))
         stroke += run.y - frame.top <= stroke;
@@ -230,6 +195,48 @@ Found look_into(const Ink &ink, size_t blob, const Box &frame)
             for (const Run &run : ink.runs_of(other))
                 inside.add(run);
     return {frame, stroke, judge(inside, BOLD * stroke > frame.width()), blob};
+}
+
+// What is seen beside the bar tells whether it is ticked. Where that is little, and empty, the tick may be hidden.
+Found look_beside_bar(const Ink &ink, size_t blob, const SquareAtBar &square, int stroke)
+{
+    constexpr float TELLS = 0.33f; // part of the inside: as much as half a box shows
+    const Box &frame = square.frame;
+    const int inset = stroke + std::max(1, frame.width() / INSET);
+    Pixels inside({frame.left + inset, frame.top + inset, frame.right - inset, frame.bottom - inset});
+    for (const Blob &other : ink.blobs)
+        if (!common(other.box, frame).empty())
+            for (const Run &run : runs_outside(ink.runs_of(other), square.bar))
+                inside.add(run);
+    const auto area = [](const Box &box) { return box.empty() ? 0 : box.width() * box.height(); };
+    const int all = area(inside.area()), seen = all - area(common(inside.area(), square.bar)), black = inside.count();
+    if (float(black) > FILLED * float(seen))
+        return {frame, stroke, Inside::LETTER, blob};
+    const bool isTicked = float(black) > LEAST_INK * float(seen);
+    return {frame, stroke,     isTicked ? Inside::MARK : Inside::NOTHING,
+            blob,  square.bar, isTicked || float(seen) > TELLS * float(all)};
+}
+
+// Boxes that a black bar covers in part. Letters that it cuts look like them: only whole boxes of their size tell that there are
+// any.
+std::vector<Found> find_boxes_at_bars(const Ink &ink, const std::vector<Found> &whole, int capital)
+{
+    constexpr int LIKE = 8; // parts of a side
+    std::vector<Found> boxes;
+    if (std::ranges::all_of(whole, [](const Found &box) { return box.inside == Inside::LETTER; }))
+        return boxes;
+    for (size_t i = 0; i < ink.blobs.size(); ++i)
+        if (ink.blobs[i].area > capital * capital && // a whole box with a heavy cross is as black
+            std::ranges::none_of(whole, [&](const Found &box) { return box.blob == i; }))
+            for (const SquareAtBar &square : find_squares_at_bar(ink, ink.blobs[i], capital / 2)) {
+                const int side = square.frame.width();
+                const auto like = std::ranges::find_if(whole, [&](const Found &box) {
+                    return box.inside != Inside::LETTER && LIKE * std::abs(box.frame.width() - side) <= side;
+                });
+                if (like != whole.end())
+                    boxes.push_back(look_beside_bar(ink, i, square, like->stroke));
+            }
+    return boxes;
 }
 
 // Boxes for single characters stand side by side.
@@ -281,15 +288,24 @@ std::vector<TickBox> take_out_tick_boxes(Ink &ink)
         if (const Box frame = find_frame(ink, ink.blobs[i], capital); !frame.empty())
             if (const Found found = look_into(ink, i, frame); !found.frame.empty())
                 all.push_back(found);
+    const std::vector<Found> atBars = find_boxes_at_bars(ink, all, capital);
+    all.insert(all.end(), atBars.begin(), atBars.end());
     std::vector<TickBox> boxes;
     std::vector<bool> gone(ink.blobs.size());
+    std::map<size_t, std::vector<Run>> besides; // what else hangs on a bar
     for (const Found &found : all) {
         const bool forCharacter = has_neighbour(found, all);
         if (found.inside == Inside::LETTER || (forCharacter && found.inside == Inside::MARK) ||
             stands_in_word(found, all, ink))
             continue;
         if (!forCharacter)
-            boxes.push_back({found.frame, found.inside == Inside::MARK, found.stroke});
+            boxes.push_back({found.frame, found.inside == Inside::MARK, found.stroke, found.isSure});
+        if (!found.bar.empty()) {
+            std::vector<Run> &rest =
+                besides.try_emplace(found.blob, runs_outside(ink.runs_of(ink.blobs[found.blob]), found.bar))
+                    .first->second;
+            rest = runs_outside(rest, found.frame);
+        }
         for (size_t i = 0; i < ink.blobs.size(); ++i) {
             const Box &box = ink.blobs[i].box, shared = common(box, found.frame);
             if (i == found.blob ||
@@ -298,18 +314,21 @@ std::vector<TickBox> take_out_tick_boxes(Ink &ink)
         }
     }
     drop_blobs(ink, gone);
+    for (auto &[blob, rest] : besides)
+        add_blobs(ink, std::move(rest));
     return boxes;
 }
 
 void put_back_tick_boxes(const std::vector<TickBox> &boxes, std::vector<ReadLine> &lines)
 {
     constexpr char16_t EMPTY = u'\u2610', TICKED = u'\u2612';
+    constexpr float SURE = 100, UNSURE = 50; // per cent
     if (lines.empty())
         return;
     for (const TickBox &box : boxes) {
         uint16_t code = 0;
         ChrConvFromUnicode(box.ticked ? TICKED : EMPTY, &code);
-        const ReadLetter sign{code, box.box, 100, float(box.stroke), true, false, 0};
+        const ReadLetter sign{code, box.box, box.isSure ? SURE : UNSURE, float(box.stroke), true, false, 0};
         const auto home = std::min_element(lines.begin(), lines.end(), [&](const ReadLine &a, const ReadLine &b) {
             return distance(a, box.box) < distance(b, box.box);
         });

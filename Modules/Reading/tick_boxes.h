@@ -11,7 +11,8 @@ namespace reading {
 struct TickBox {
     Box box;
     bool ticked;
-    int stroke; // pixels
+    int stroke;  // pixels
+    bool isSure; // else a black bar hides where a tick may be
 };
 
 std::vector<TickBox> take_out_tick_boxes(Ink &ink);

@@ -1522,6 +1522,58 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
     CHECK((read == expected));
 }
 
+TEST_CASE("a box half hidden under a black bar is a box, in doubt where its tick may be hidden")
+{
+    constexpr int SIDE = 44, TICKED = SIDE;
+    const struct {
+        std::u32string text;
+        int hiddenLeft, hiddenAbove, hiddenBelow; // pixels
+        int marked;                               // rows of the box through which a diagonal goes
+        const char32_t *read;
+        bool isDoubtful;
+    } cases[] = {{U"one day", 0, 0, 0, 0, U"☐oneday", false},
+                 {U"one week", SIDE / 2, 0, 0, 0, U"☐oneweek", false},
+                 {U"one month", 0, 0, SIDE / 2, TICKED, U"☒onemonth", false},
+                 {U"one year", 0, SIDE * 2 / 3, 0, 0, U"☐oneyear", true}};
+    Sheet sheet(1200, 900, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    std::u32string expected;
+    std::vector<bool> expectedDoubts;
+    int y = 200;
+    for (const auto &k : cases) {
+        const int top = y - SIDE + 6;
+        for (const int edge : {0, SIDE - 3}) {
+            sheet.rule(200, top + edge, SIDE, 3);
+            sheet.rule(200 + edge, top, 3, SIDE);
+        }
+        for (int row = 0; row < k.marked; ++row)
+            sheet.rule(200 + row, top + SIDE - row, 4, 1);
+        if (k.hiddenLeft)
+            sheet.rule(100, top - 5, 100 + k.hiddenLeft, SIDE + 10);
+        if (k.hiddenAbove)
+            sheet.rule(150, top - 30, SIDE + 60, 30 + k.hiddenAbove);
+        if (k.hiddenBelow)
+            sheet.rule(150, top + SIDE - k.hiddenBelow, SIDE + 60, 30 + k.hiddenBelow);
+        sheet.move(270, y);
+        sheet.write(k.text);
+        expected += k.read;
+        expectedDoubts.push_back(k.isDoubtful);
+        y += 140;
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    std::u32string read;
+    std::vector<bool> doubts;
+    for (const LETTER &letter : page.letters()) {
+        read += letter.code;
+        if (letter.code == U'☐' || letter.code == U'☒')
+            doubts.push_back(letter.doubt >= 64);
+    }
+    CHECK((read == expected));
+    CHECK(doubts == expectedDoubts);
+}
+
 TEST_CASE("a bold B is no box")
 {
     Sheet sheet(1600, 500, 300);
