@@ -254,8 +254,8 @@ bool IsPhotograph(const Context &c, const RECT &picture)
 void TakePhotographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
-    const std::vector<RECT> codes = FindBarCodes(c);
-    c.photographs.insert(c.photographs.end(), codes.begin(), codes.end());
+    c.barCodes = FindBarCodes(c);
+    c.photographs.insert(c.photographs.end(), c.barCodes.begin(), c.barCodes.end());
     for (const RECT &listed : PicturesOfLists(c)) {
         std::erase_if(c.photographs, [&](const RECT &part) { return Contains(listed, part); });
         c.photographs.push_back(listed);

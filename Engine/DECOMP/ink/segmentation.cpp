@@ -357,8 +357,12 @@ int between_lines(const Context &c)
 // text come together, and on pages without pictures, around which it may flow, all that stands within a ninth of an inch.
 int least_margin(const Context &c)
 {
+    const auto is_code = [&](const RECT &picture) {
+        return std::any_of(c.barCodes.begin(), c.barCodes.end(),
+                           [&](const RECT &code) { return SameRect(Intersect(code, c.area), picture); });
+    };
     const bool pictures = std::any_of(c.blocks.begin(), c.blocks.begin() + c.firstWorking,
-                                      [](const Block &b) { return b.active && IsPicture(b); });
+                                      [&](const Block &b) { return b.active && IsPicture(b) && !is_code(b.rect); });
     const int round = 2 * c.reduceY; // each brings two lines so much nearer
     const int lines = (between_lines(c) + round - 1) / round;
     return std::max(lines, pictures ? 0 : c.unit / (18 * c.reduceX));

@@ -272,6 +272,7 @@ struct Context {
 
     // What the page shows before anything is joined.
     std::vector<RECT> photographs; // of a grey or colour page; and bar codes
+    std::vector<RECT> barCodes;    // once more: no text flows around these
     PageWords words;
     PageGaps gaps; // between them
     std::vector<Alley> alleys;

@@ -73,8 +73,9 @@ PrintSize::PrintSize(Context &context, double factor) : c_(context), image_(c_.i
     c_.scale *= to.factor;
     MeasurePage(c_);
     c_.area = Intersect(to(c_.area), {0, 0, c_.pageWidth, c_.pageHeight});
-    for (RECT &photograph : c_.photographs)
-        photograph = to(photograph);
+    for (std::vector<RECT> *pictures : {&c_.photographs, &c_.barCodes})
+        for (RECT &picture : *pictures)
+            picture = to(picture);
     to(c_.horizontalRules);
     to(c_.verticalRules);
     for (RuleBox &box : c_.boxes)
