@@ -271,13 +271,15 @@ bool Scan::hairline(const Component &component) const
     return (w < 3 && c_.reduceY * h > 10 * c_.reduceX * w) || (h < 3 && c_.reduceX * w > 10 * c_.reduceY * h);
 }
 
-// That was scanned without its shades, as of a person or an article: no print is black over so large a part of it.
+// That was scanned without its shades, as of a person or an article: no print is black over so large a part of it, but shadows
+// on a page with shades may be.
 bool Scan::is_small_photograph(const Component &component) const
 {
     constexpr int LEAST = 40; // hundredths of an inch, of either side
     constexpr int SQUARE = 4; // a quarter of an inch that is black
     const RECT &box = component.box;
-    return 100 * std::min(Width(box) * c_.reduceX, Height(box) * c_.reduceY) > LEAST * c_.unit &&
+    return c_.greys()->BitsPerPixel() == 1 &&
+           100 * std::min(Width(box) * c_.reduceX, Height(box) * c_.reduceY) > LEAST * c_.unit &&
            largest_square(component) > std::min(across(SQUARE), down(SQUARE));
 }
 
