@@ -90,14 +90,19 @@ bool stands_on_even_ground(const ShadedPage &source, const RECT &line)
            share_of_ground(source, line, std::max(2, source.page->YRes() / SPOTS_PER_INCH)) >= ENOUGH_SPOTS;
 }
 
+bool is_full_of_lines(const PrintLines &print, const RECT &area)
+{
+    constexpr int IN_LINES = 4;        // fifths of the letters
+    constexpr int ROWS_WITH_PRINT = 4; // a quarter of the area's
+    return 5 * print.inLines >= IN_LINES * print.letters && ROWS_WITH_PRINT * print.rows >= Height(area);
+}
+
 // Black and white photographs fall into rows of blots, too, but never more than two thirds of them stand in lines. Long lines
 // of the size of common letters are a caption.
 bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &area)
 {
-    constexpr int IN_LINES = 4;        // fifths of the letters
-    constexpr int ROWS_WITH_PRINT = 4; // a quarter of the area's
     constexpr int COMMON_LETTERS = 13; // a thirteenth of an inch
-    if (5 * print.inLines >= IN_LINES * print.letters && ROWS_WITH_PRINT * print.rows >= Height(area))
+    if (is_full_of_lines(print, area))
         return true;
     return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
         return line.letters >= LETTERS_IN_LINE && Height(line.rect) >= c.yres / COMMON_LETTERS;
@@ -107,10 +112,10 @@ bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &
 } // namespace
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
-// are black by now, do not count.
+// are black by now, do not count. Sheets in shadow, whose ground is uneven, are full of lines.
 bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, const Shades &shades, const RECT &cells)
 {
-    constexpr int FEW_MARKS = 6;
+    constexpr int FEW_MARKS = 6, MARKS_OF_TEXT = 60;
     constexpr int SPECK = 40; // a fortieth of an inch
     std::vector<RECT> titles = TurnedAreas(c);
     std::erase_if(titles, [&](const RECT &panel) { return Contains(panel, area); });
@@ -128,6 +133,8 @@ bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, co
     const PrintLines print(std::move(marks));
     if (source.isDots)
         return is_print_among_dots(c, print, area);
+    if (print.inLines >= MARKS_OF_TEXT && is_full_of_lines(print, area))
+        return true;
     const bool isGround = is_ground_of_print(shades, cells);
     int inLines = 0;
     for (const auto &[line, letters] : print.lines)
