@@ -52,13 +52,15 @@ bool is_photograph(CImage *image, const RECT &area)
 
 bool has_white_print_on_shades(CImage *image, const RECT &area, CImage *bin, const RECT &binArea)
 {
+    constexpr int FEWEST = 12; // letters: the specks of a picture make a short line or two
     if (image->BitsPerPixel() < 8 || !has_little_paper(image, area))
         return false;
     const std::unique_ptr<CImage> copy(check(ImageNew())), cut(check(ImageNew()));
     check(copy->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
     check(copy->InvertRect(nullptr));
     check_code(convert_negative(copy.get(), 50, IMG_RESENH_NO, cut.get()));
-    return LetterCount(cut.get()).on(cut.get(), nullptr).inLines > LetterCount(bin).on(bin, &binArea).inLines;
+    return LetterCount(cut.get()).on(cut.get(), nullptr).inLines >=
+           std::max(FEWEST, 2 * LetterCount(bin).on(bin, &binArea).inLines);
 }
 
 // A rectangle of an image in the coordinates of its black-and-white image.
