@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "ink_rows.h"
 #include "lifts.h"
 
 namespace reading {
@@ -13,7 +14,7 @@ bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"01234567
 bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
 
 // The models expect no figure behind a unit.
-bool is_quote(const PlacedLetter &letter) { return is_any_of(letter, U"'*\u2018\u2019"); }
+bool is_sign(const PlacedLetter &letter) { return is_any_of(letter, U"'*\u2018\u2019\u2020\u2021"); }
 
 bool is_flat(const Box &box) { return 2 * box.width() > 3 * box.height(); }
 
@@ -44,6 +45,24 @@ std::optional<PlacedLetter> take_end(PlacedLetter &letter, int column)
     return end;
 }
 
+PlacedLetter letter_of(const Blob &blob, const Ink &ink, char32_t code)
+{
+    constexpr float SURE = 99.6f; // per cent
+    const std::span<const Run> runs = ink.runs_of(blob);
+    return {{code, blob.box, SURE, false}, blob.box, {runs.begin(), runs.end()}};
+}
+
+// A stroke that leans to the right.
+bool is_oblique(const PlacedLetter &letter)
+{
+    constexpr float SLANT = 0.15f, THICK = 0.35f; // of its height
+    const std::vector<InkRow> rows = rows_of(letter);
+    const float height = float(rows.size());
+    const auto middle = [](const InkRow &row) { return float(row.left + row.right) / 2; };
+    return middle(row_at(rows, 0.1f)) - middle(row_at(rows, 0.9f)) > SLANT * height &&
+           std::ranges::all_of(rows, [=](const InkRow &row) { return float(row.width()) < THICK * height; });
+}
+
 class Exponents {
 public:
     Exponents(std::vector<PlacedLetter> &line, const ReadFigures &read)
@@ -64,11 +83,16 @@ public:
                 add_left_out_minus(box, ink.runs_of(ink.blobs[blob]));
     }
 
+    // "\u00D7 10\u00B9\u00B2/l": the models expect no figure there and read "10/1", "10%" or "101". Blobs tell what is raised.
+    void read_powers(const Ink &ink, const std::vector<uint32_t> &blobs)
+    {
+        for (size_t i = 2; i <= line_.size(); ++i)
+            if (is_ten(i))
+                read_power(i, ink, blobs);
+    }
+
     void mark_all()
     {
-        for (size_t i = 3; i < line_.size(); ++i)
-            if (is_multiplied_ten(i))
-                read_power(i);
         for (size_t i = 1; i < line_.size(); ++i)
             if (may_hold_minus(i) && is_high(line_[i].box, i))
                 find_minus(i);
@@ -95,22 +119,108 @@ private:
     }
     float lift(size_t i) const { return lift_of(line_, i, tall_, U"34579"); }
 
-    // "\u00D7 10" before a place.
-    bool is_multiplied_ten(size_t i) const
+    // Before a place.
+    bool is_ten(size_t i) const
     {
-        return is_any_of(line_[i - 3], U"\u00D7xX*") && is_any_of(line_[i - 2], U"1Il") &&
+        return is_any_of(line_[i - 2], U"1Il") && (line_[i - 2].character.startsWord || is_multiplied(i)) &&
                is_any_of(line_[i - 1], U"0oO") && !line_[i - 1].character.startsWord;
     }
 
-    // What is raised there is a figure, whatever sign it was taken for.
-    void read_power(size_t i)
+    bool is_multiplied(size_t i) const { return i > 2 && is_any_of(line_[i - 3], U"\u00D7xX*"); }
+
+    using Blobs = std::vector<const Blob *>;
+
+    // What stands raised behind the zero of a ten, and the next blob on the line, if it is near.
+    struct Power {
+        Blobs raised;
+        const Blob *next = nullptr;
+    };
+
+    // Thin strokes may be broken, also those of the zero.
+    Power power_of(const PlacedLetter &zero, const Ink &ink, const std::vector<uint32_t> &blobs) const
     {
-        for (;
-             i < line_.size() && !line_[i].character.startsWord && has_height(line_[i].box) && is_high(line_[i].box, i);
-             ++i)
-            if (!is_figure(line_[i]))
-                if (const std::vector<PlacedLetter> alone = read_(line_[i].box); alone.size() == 1)
-                    line_[i].character.code = alone.front().character.code;
+        constexpr float LIFT = 0.22f, NEAR = 0.3f, HALF = 0.45f; // heights of a tall letter; of the zero
+        Blobs behind;
+        for (const uint32_t blob : blobs)
+            if (ink.blobs[blob].box.left >= zero.box.left)
+                behind.push_back(&ink.blobs[blob]);
+        std::ranges::sort(behind, {}, [](const Blob *blob) { return blob->box.left; });
+        int column = zero.box.left;
+        Power power;
+        for (const Blob *blob : behind) {
+            const bool isOfZero =
+                power.raised.empty() && float(blob->box.left - zero.box.left) < HALF * float(zero.box.height());
+            if (!isOfZero && float(blob->box.left - column) > NEAR * tall_)
+                break;
+            column = std::max(column, blob->box.right);
+            if (isOfZero)
+                continue;
+            if (float(zero.box.bottom - blob->box.bottom) < LIFT * tall_) {
+                power.next = blob;
+                break;
+            }
+            power.raised.push_back(blob);
+        }
+        return power;
+    }
+
+    // Takes blobs from the letters that they were given to, and puts others in their place. What is left of a letter belongs to
+    // the one before when it lies before them, and is a speck of theirs when it lies between them.
+    size_t put(std::vector<PlacedLetter> letters, std::span<const Blob *const> blobs, const Ink &ink, size_t i)
+    {
+        const auto is_theirs = [&](const Run &run) {
+            return std::ranges::any_of(blobs, [&](const Blob *blob) {
+                return std::ranges::any_of(ink.runs_of(*blob), [&](const Run &own) {
+                    return own.y == run.y && own.left <= run.left && run.right <= own.right;
+                });
+            });
+        };
+        Box box;
+        for (const Blob *blob : blobs)
+            box.add(blob->box);
+        for (size_t k = i - 1; k < line_.size() && line_[k].box.left < box.right;) {
+            PlacedLetter rest{line_[k].character, {}, {}};
+            for (const Run &run : line_[k].ink)
+                if (!is_theirs(run))
+                    rest.take(run);
+            const bool isBefore = k >= i && !rest.ink.empty() && rest.box.right <= box.left;
+            if (isBefore)
+                for (const Run &run : rest.ink)
+                    line_[i - 1].take(run);
+            if (isBefore || rest.ink.empty() || common(rest.box, box) == rest.box)
+                line_.erase(line_.begin() + long(k));
+            else
+                line_[k++] = std::move(rest);
+        }
+        for (PlacedLetter &letter : letters)
+            letter.character.startsWord = false;
+        line_.insert(line_.begin() + long(i), letters.begin(), letters.end());
+        return i + letters.size();
+    }
+
+    void read_power(size_t i, const Ink &ink, const std::vector<uint32_t> &blobs)
+    {
+        const auto [raised, next] = power_of(line_[i - 1], ink, blobs);
+        const bool hasMinus =
+            raised.size() > 1 && is_flat(raised[0]->box) && raised[0]->box.right <= raised[1]->box.left;
+        if (!hasMinus && !is_multiplied(i))
+            return;
+        Box box;
+        for (const Blob *blob : std::span(raised).subspan(hasMinus))
+            box.add(blob->box);
+        std::vector<PlacedLetter> figures = has_height(box) ? read_(box) : std::vector<PlacedLetter>();
+        if (figures.empty())
+            return;
+        if (hasMinus)
+            figures.insert(figures.begin(), letter_of(*raised.front(), ink, U'-'));
+        const size_t first = i;
+        i = put(figures, raised, ink, i);
+        raise(first, i);
+        if (!next || !is_oblique(letter_of(*next, ink, U'/')))
+            return;
+        i = put({letter_of(*next, ink, U'/')}, {&next, 1}, ink, i);
+        if (i < line_.size() && !line_[i].character.startsWord && is_any_of(line_[i], U"/%"))
+            line_[i].character.code = U'l'; // of a litre
     }
 
     // Above the middle of the letters around it.
@@ -127,7 +237,7 @@ private:
         return is_dash(line_[i]) ? high > LIFT_OF_DASH
                                  : high > LIFT && has_height(line_[i].box) &&
                                        (is_figure(line_[i]) || is_any_of(line_[i], U"?") ||
-                                        (is_quote(line_[i]) && is_behind_measure(i)));
+                                        (is_sign(line_[i]) && is_behind_measure(i)));
     }
 
     // A number, a unit or the name of a length: "x", "km". A figure behind a longer word belongs to a note.
@@ -278,7 +388,7 @@ private:
     // "m\u20192" is a square: its first stroke was taken for a quotation mark. Answers by how many letters the line is shorter.
     size_t join_parted_figure(size_t first, size_t last)
     {
-        if (last - first != 2 || !is_quote(line_[first]))
+        if (last - first != 2 || !is_sign(line_[first]))
             return 0;
         PlacedLetter &figure = line_[first], &rest = line_[first + 1];
         Box box = figure.box;
@@ -295,13 +405,18 @@ private:
 
     void mark(size_t first, size_t last)
     {
+        for (size_t i = first; i < last; ++i)
+            if (!is_dash(line_[i]))
+                if (const std::vector<PlacedLetter> alone = read_(line_[i].box); alone.size() == 1)
+                    line_[i].character.code = alone.front().character.code;
+        raise(first, last);
+    }
+
+    void raise(size_t first, size_t last)
+    {
         constexpr float DOUBTFUL = 90; // per cent
         constexpr std::u32string_view FIGURES = U"123", RAISED = U"\u00B9\u00B2\u00B3";
         const std::span<PlacedLetter> exponent = std::span(line_).subspan(first, last - first);
-        for (PlacedLetter &letter : exponent)
-            if (!is_dash(letter))
-                if (const std::vector<PlacedLetter> alone = read_(letter.box); alone.size() == 1)
-                    letter.character.code = alone.front().character.code;
         const bool isKnown =
             std::ranges::all_of(exponent, [&](const PlacedLetter &l) { return is_dash(l) || is_any_of(l, FIGURES); });
         for (PlacedLetter &letter : exponent)
@@ -324,6 +439,7 @@ void read_exponents(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     if (tall_height(line) <= 0)
         return;
     Exponents exponents(line, read);
+    exponents.read_powers(ink, blobs);
     exponents.find_overlooked(ink, blobs);
     exponents.mark_all();
 }

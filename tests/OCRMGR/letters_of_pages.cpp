@@ -867,6 +867,10 @@ TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtfu
          9,
          {{U"It weighs 30 kg/m", U"3"}, {U"in all, or 10", U"-2"}, {U"parts of 15 cm", U"3"}},
          U"Itweighs30kg/m\u00B3inall,or10-\u00B2partsof15cm\u00B3"},
+        {URW + "P052-Roman.otf",
+         9,
+         {{U"Blood has 4.8 \u00D7 10", U"12"}, {U"/l (3.5) or 139 \u00D7 10", U"3"}, {U"/l; 2 \u00D7 10", U"-12"}},
+         U"Bloodhas4.8\u00D710\u00B9\u00B2/l(3.5)or139\u00D710\u00B3/l;2\u00D710-\u00B9\u00B2"},
     };
     for (const auto &c : cases) {
         Sheet sheet(1600, 300, 300);
@@ -1016,6 +1020,8 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusRoman-Regular.otf", U"They are 30 \u00B5m thick, at 3 pm as at 5 am."},
         {"NimbusRoman-Regular.otf", U"It has 12 \u00B1 2 \u03A9 at 5 \u00B5A, 4 mmol/l and 3 mg/dl."},
         {"NimbusSans-Regular.otf", U"Between 3.3 \u00B1 1 V and 75 \u00B1 10 \u03A9 it is US$ 17.89 or 12 z\u0142."},
+        {"P052-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
+        {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
