@@ -1,6 +1,7 @@
 #include "units.h"
 
 #include <algorithm>
+#include <optional>
 #include <string_view>
 
 #include "ink_rows.h"
@@ -17,20 +18,22 @@ bool is_figure(const PlacedLetter &letter)
 // Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has.
 bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
 {
-    constexpr float FOOT = 0.15f, OPEN = 0.5f; // heights of the next letter
+    constexpr float FOOT = 0.15f, OPEN = 0.5f;     // heights of the next letter
+    constexpr float MIDDLE[] = {0.4f, 0.5f, 0.6f}; // of its width
     const float height = float(next.box.height());
-    const int middle = (letter.box.left + letter.box.right) / 2;
-    int top = letter.box.bottom;
-    for (const Run &run : letter.ink)
-        if (run.left <= middle && middle < run.right)
-            top = std::min(top, run.y);
-    return float(letter.box.bottom - next.box.bottom) > FOOT * height && float(top - next.box.top) > OPEN * height;
+    const auto is_open = [&](float share) {
+        const int column = letter.box.left + int(share * float(letter.box.width()));
+        return std::ranges::none_of(letter.ink, [&](const Run &run) {
+            return run.left <= column && column < run.right && float(run.y - next.box.top) <= OPEN * height;
+        });
+    };
+    return float(letter.box.bottom - next.box.bottom) > FOOT * height && std::ranges::any_of(MIDDLE, is_open);
 }
 
 // An arch on two feet: open below, where a zero, an O and a Q are round.
 bool is_ohm(const PlacedLetter &letter)
 {
-    constexpr float ARCH = 0.3f, FOOT = 0.96f, BROAD = 0.85f, GAP = 0.08f; // of its height; of its width
+    constexpr float ARCH = 0.3f, FOOT = 0.96f, BROAD = 0.85f, GAP = 0.06f; // of its height; of its width
     const std::vector<InkRow> rows = rows_of(letter);
     const int middle = (letter.box.left + letter.box.right) / 2;
     const bool isOpen = std::ranges::none_of(letter.ink, [&](const Run &run) {
@@ -96,12 +99,13 @@ private:
         return first < i ? latin_from(first) : std::u32string();
     }
 
-    // Than figures; behind "1/8" than the line's tall letters.
+    // Than figures; "1/8" is as high as one.
     bool is_low(const PlacedLetter &letter, size_t figure) const
     {
         constexpr float LOW = 0.85f;
-        const bool isFraction = figure > 0 && is_any_of(line_[figure - 1], U"/");
-        return float(letter.box.height()) < LOW * (isFraction ? tall_ : float(line_[figure].box.height()));
+        const bool isFraction = figure > 1 && is_any_of(line_[figure - 1], U"/");
+        const int top = line_[isFraction ? figure - 2 : figure].box.top;
+        return float(letter.box.height()) < LOW * float(line_[figure].box.bottom - top);
     }
 
     // "1/8 Cups": small letters that look like their capitals are told by their height.
@@ -120,7 +124,7 @@ private:
         if (!begins_word(i) || ends_word(i) || !ends_word(i + 1))
             return;
         PlacedLetter &first = line_[i], &second = line_[i + 1];
-        if (is_any_of(first, U"I1l|") && is_any_of(second, U"b")) {
+        if (is_any_of(first, U"I1l|\\it!") && is_any_of(second, U"b") && !is_low(first, i - 1)) {
             put(first, U'l');
         } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first, i - 1) &&
                    is_low(second, i - 1)) {
@@ -131,20 +135,83 @@ private:
         }
     }
 
-    // "5 \u00B5m", and "\u00B5mol/l" also without a number before it.
-    void read_micro(size_t i)
+    // The ink of a place that was cut into two letters; none where white stands between them.
+    std::optional<PlacedLetter> whole_of(size_t i) const
+    {
+        if (i + 1 >= line_.size() || begins_word(i + 1) || line_[i].box.right != line_[i + 1].box.left)
+            return std::nullopt;
+        PlacedLetter whole = line_[i];
+        for (const Run &run : line_[i + 1].ink)
+            whole.take(run);
+        return whole;
+    }
+
+    void join(size_t i, PlacedLetter whole)
+    {
+        line_[i] = std::move(whole);
+        line_.erase(line_.begin() + long(i) + 1);
+    }
+
+    bool is_unit(size_t i) const
     {
         constexpr std::u32string_view UNITS[] = {U"m", U"A", U"V", U"W", U"F", U"g",   U"l",  U"L",
                                                  U"s", U"N", U"J", U"H", U"S", U"mol", U"Pa", U"Sv"};
-        if (!is_any_of(line_[i], U"aupy") || ends_word(i))
-            return;
+        return i < line_.size() && std::ranges::find(UNITS, latin_from(i)) != std::end(UNITS);
+    }
+
+    // "5 \u00B5m", and "\u00B5mol/l" also without a number before it.
+    void read_micro(size_t i)
+    {
         const bool isBehindNumber = i > 0 && is_figure(line_[i - 1]);
-        const std::u32string unit = latin_from(i + 1);
-        const size_t end = i + 1 + unit.size();
-        const bool isPart = end < line_.size() && is_any_of(line_[end], U"/");
-        if ((isBehindNumber || (isPart && (begins_word(i) || is_any_of(line_[i - 1], U"(")))) &&
-            std::ranges::find(UNITS, unit) != std::end(UNITS) && is_micro(line_[i], line_[i + 1]))
+        const auto is_part = [&] {
+            size_t end = i + 1;
+            while (end < line_.size() && !begins_word(end) && is_latin(line_[end].character.code))
+                ++end;
+            return end < line_.size() && is_any_of(line_[end], U"/") &&
+                   (begins_word(i) || is_any_of(line_[i - 1], U"("));
+        };
+        if (!is_latin(line_[i].character.code) || !(isBehindNumber || is_part()))
+            return;
+        if (is_unit(i))
+            part_micro(i);
+        else if (is_unit(i + 1) && !begins_word(i + 1) && is_micro(line_[i], line_[i + 1]))
             put(line_[i], U'\u00B5');
+        else if (const auto whole = whole_of(i); whole && is_unit(i + 2) && is_micro(*whole, line_[i + 2])) {
+            join(i, *whole);
+            put(line_[i], U'\u00B5');
+        }
+    }
+
+    // The models know no \u00B5, and its ink is given to the unit behind it, which it may touch.
+    void part_micro(size_t i)
+    {
+        constexpr float WIDE = 1.2f;                 // of its height
+        constexpr float FIRST = 0.25f, LAST = 0.55f; // of its width: where the unit may begin
+        const Box &box = line_[i].box;
+        const float width = float(box.width());
+        if (width < WIDE * float(box.height()))
+            return;
+        std::vector<int> ink(size_t(box.width()));
+        for (const Run &run : line_[i].ink)
+            for (int x = run.left; x < run.right; ++x)
+                ++ink[size_t(x - box.left)];
+        const int column =
+            box.left +
+            int(std::min_element(ink.begin() + long(FIRST * width), ink.begin() + long(LAST * width)) - ink.begin());
+        PlacedLetter micro{line_[i].character, {}, {}}, unit = micro;
+        for (const Run &run : line_[i].ink) {
+            if (run.left < column)
+                micro.take({run.y, run.left, std::min(run.right, column)});
+            if (run.right > column)
+                unit.take({run.y, std::max(run.left, column), run.right});
+        }
+        if (micro.ink.empty() || unit.ink.empty() || !is_micro(micro, unit))
+            return;
+        unit.character.startsWord = false;
+        put(micro, U'\u00B5');
+        put(unit, unit.character.code);
+        line_[i] = std::move(unit);
+        line_.insert(line_.begin() + long(i), std::move(micro));
     }
 
     // "mmol/l", "mg/dl" and "10\u2079/l".
@@ -171,8 +238,10 @@ private:
 
     void read_ohm(size_t i)
     {
+        if (const auto whole = whole_of(i); whole && ends_word(i + 1) && is_ohm(*whole))
+            join(i, *whole);
         const bool isLast = ends_word(i) || is_apart(i + 1);
-        if (!isLast || !is_any_of(line_[i], U"0OoQD2\u00A9") || !is_ohm(line_[i]))
+        if (!isLast || !is_any_of(line_[i], U"0OoQD279.\u00A9") || !is_ohm(line_[i]))
             return;
         put(line_[i], U'\u03A9');
         if (is_apart(i))
