@@ -565,6 +565,15 @@ bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
            gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]));
 }
 
+// As an l does above old figures, which are as low as an x or hang below the line. Their 1 is one of them.
+bool rises_above(const PlacedLetter &stroke, const PlacedLetter &digit)
+{
+    constexpr float HIGHER = 0.15f, AS_LONG = 0.9f, LONGEST = 2; // heights of the digit; a frame's bars are longer
+    const float height = float(digit.box.height()), length = float(stroke.box.height());
+    return float(digit.box.top - stroke.box.top) > HIGHER * height && length > AS_LONG * height &&
+           length < LONGEST * height;
+}
+
 // "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1, or "0.51". An l with
 // serifs has a flag like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
 void read_litres(std::vector<PlacedLetter> &line)
@@ -574,7 +583,9 @@ void read_litres(std::vector<PlacedLetter> &line)
     const auto ends_word = [&](size_t i) { return i + 1 == line.size() || line[i + 1].character.startsWord; };
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &stroke = line[i];
-        if (!(stroke.character.startsWord || stands_apart(line, i)) || !ends_word(i) || !is_digit(line[i - 1]) ||
+        const bool rises = rises_above(stroke, line[i - 1]);
+        if (!(stroke.character.startsWord || stands_apart(line, i) || rises) || !ends_word(i) ||
+            !is_digit(line[i - 1]) ||
             !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
             continue;
         const Box &digit = line[i - 1].box;
@@ -591,8 +602,9 @@ void read_litres(std::vector<PlacedLetter> &line)
             !has_flag(stroke) || stroke.character.code == U'I' || stroke.box.top < digit.top - tolerance;
         const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
         if (points + digits != std::ssize(number) || !(points == 1 || digits <= MOST_DIGITS) ||
-            !(isDecimal || (stroke.character.startsWord && isNoOne)) ||
-            std::abs(stroke.box.bottom - digit.bottom) > tolerance || stroke.box.top > digit.top + tolerance)
+            !(isDecimal || (stroke.character.startsWord && isNoOne) || rises) ||
+            stroke.box.bottom > digit.bottom + tolerance || (!rises && stroke.box.bottom < digit.bottom - tolerance) ||
+            stroke.box.top > digit.top + tolerance)
             continue;
         stroke.character.code = U'l';
         stroke.character.startsWord = true;
@@ -626,9 +638,10 @@ void read_times(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view MISTAKEN = U"X*\u00AB";
     constexpr float RAISED = 0.08f, SMALL = 0.55f, LOW = 0.8f; // heights of a digit
+    const float tall = tall_height(line);                      // old figures are lower
     for (size_t i = 1; i + 1 < line.size(); ++i)
         if (MISTAKEN.find(line[i].character.code) != MISTAKEN.npos && is_digit(line[i - 1]) && is_digit(line[i + 1]) &&
-            float(line[i].box.height()) < LOW * float(line[i + 1].box.height()) && is_cross(line[i]))
+            float(line[i].box.height()) < LOW * tall && is_cross(line[i]))
             line[i].character.code = U'\u00D7';
     for (size_t i = 1; i + 1 < line.size(); ++i)
         if (line[i].character.code == U'x' && is_digit(line[i - 1]) && is_digit(line[i + 1])) {
