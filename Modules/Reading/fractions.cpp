@@ -87,6 +87,8 @@ std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, P
     return {above};
 }
 
+constexpr float DOUBTFUL = 90; // per cent
+
 bool is_figure(char32_t code) { return code >= U'0' && code <= U'9'; }
 
 bool is_sure(const PlacedLetter &figure)
@@ -109,18 +111,22 @@ void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, Le
     line.insert(line.erase(first, last), fraction.begin(), fraction.end());
 }
 
-// The letters of "5\u215C" may have come out as one.
-std::vector<PlacedLetter> left_over(Letter first, Letter last, int left, const ReadFigures &read)
+// The letters of "5\u215C" may have come out as one. None when the rest cannot be told.
+std::optional<std::vector<PlacedLetter>> left_over(Letter first, Letter last, int left, int height,
+                                                   const ReadFigures &read)
 {
-    constexpr size_t MOST = 2; // figures
+    constexpr size_t MOST = 2;    // figures
+    constexpr float SPECK = 0.5f; // heights of the fraction
     Box rest;
     for (Letter letter = first; letter != last; ++letter)
         for (const Run &run : letter->ink)
             if (run.right <= left)
                 rest.add({run.left, run.y, run.right, run.y + 1});
-    std::vector<PlacedLetter> figures = rest.empty() ? std::vector<PlacedLetter>() : read(rest);
-    if (figures.size() > MOST || !std::ranges::all_of(figures, is_sure))
-        figures.clear();
+    if (rest.empty() || float(rest.height()) < SPECK * float(height))
+        return std::vector<PlacedLetter>();
+    std::vector<PlacedLetter> figures = read(rest);
+    if (figures.empty() || figures.size() > MOST || !std::ranges::all_of(figures, is_sure))
+        return std::nullopt;
     return figures;
 }
 
@@ -130,7 +136,14 @@ void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &li
     const auto middle = [](const PlacedLetter &letter) { return (letter.box.left + letter.box.right) / 2; };
     const Letter first = std::ranges::find_if(line, [&](const PlacedLetter &l) { return middle(l) >= left; });
     const Letter last = std::find_if(first, line.end(), [&](const PlacedLetter &l) { return middle(l) >= right; });
-    std::vector<PlacedLetter> number = left_over(first, last, left, read);
+    std::optional<std::vector<PlacedLetter>> rest =
+        left_over(first, last, left, fraction.back().box.bottom - fraction.front().box.top, read);
+    if (!rest) {
+        for (Letter letter = first; letter != last; ++letter)
+            letter->character.confidence = std::min(letter->character.confidence, DOUBTFUL);
+        return;
+    }
+    std::vector<PlacedLetter> number = std::move(*rest);
     const size_t at = size_t(first - line.begin()), figures = number.size();
     if (figures > 0)
         number.front().character.startsWord = first->character.startsWord;
@@ -218,7 +231,6 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
     constexpr int LEAST = 14;                        // pixels
     constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
     constexpr float FIGURE[] = {0.5f, 0.56f, 0.44f}; // heights of the fraction
-    constexpr float DOUBTFUL = 90;                   // per cent
     PlacedLetter &letter = line[i];
     const float height = float(letter.box.height()), width = float(letter.box.width());
     const bool isMoney = is_any_of(letter, U"\u00A5") && i + 1 < line.size() && is_figure(line[i + 1].character.code);

@@ -27,13 +27,15 @@ int room_between(const Print &stop, const Print &other)
     return room;
 }
 
+constexpr float ROOM = 0.15f; // from a stop to the foot of the next letter, in heights of a letter
+
 // `next` is empty behind the last letter of a line.
-bool is_stop(const Print &stop, const Print &last, const Print &next, int height)
+bool is_stop(const Print &stop, const Print &last, const Print &next, int height, float leastRoom = ROOM)
 {
     constexpr int THINNEST = 2;                                                  // pixels
     constexpr float SMALLEST = 0.08f, LARGEST = 0.33f, CLOSE = 0.4f, ON = 0.07f; // heights of a letter
     constexpr float HANGING = 0.2f;                                              // of a 7 over it
-    constexpr float APART = 0.3f, ROOM = 0.15f; // from letter to letter, and from the stop to the next one's foot
+    constexpr float APART = 0.3f;                                                // from letter to letter
     const Box &box = stop.box;
     const auto [least, most] = std::minmax({box.width(), box.height()});
     const auto of_height = [=](int length) { return float(length) / float(height); };
@@ -45,7 +47,7 @@ bool is_stop(const Print &stop, const Print &last, const Print &next, int height
            most - least <= std::max(1, least / 3) && (is_on_line(last.box) || is_on_line(next.box)) &&
            behind >= -HANGING && behind <= CLOSE && room_between(stop, last) > 0 &&
            (next.ink.empty() ||
-            (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= ROOM));
+            (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= leastRoom));
 }
 
 // The old-style figures on both sides of a stop may reach below the line; letters near them tell where it runs.
@@ -101,6 +103,7 @@ void find_small_stops(const Ink &ink, std::vector<TextLine> &lines)
 
 void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
+    constexpr float LITTLE_ROOM = 0.1f; // will do for what no letter took as a piece of its own
     const auto is_figure = [](const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); };
     for (uint32_t blob : blobs) {
         const Print print = print_of(ink, blob);
@@ -114,7 +117,9 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         Box before = last.box;
         if (stands_on_line(print.box, line, before.height()))
             before.bottom = print.box.bottom;
-        if (!is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height()))
+        const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
+        if (!is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(),
+                     isLeftOut ? LITTLE_ROOM : ROOM))
             continue;
         PlacedLetter stop{{U'.', print.box, last.character.confidence, false}, print.box, {}};
         stop.ink.assign(print.ink.begin(), print.ink.end());
