@@ -565,13 +565,16 @@ bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
            gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]));
 }
 
-// As an l does above old figures, which are as low as an x or hang below the line. Their 1 is one of them.
+// As an l does above old figures: 0, 1 and 2 are as low as an x, 6 and 8 are not, and the others hang below the line.
 bool rises_above(const PlacedLetter &stroke, const PlacedLetter &digit)
 {
-    constexpr float HIGHER = 0.15f, AS_LONG = 0.9f, LONGEST = 2; // heights of the digit; a frame's bars are longer
+    constexpr float HIGHER = 0.15f, LOWER = 0.1f, LONGER = 1.25f; // heights of the digit
+    constexpr float LONGEST = 2;                                  // a frame's bars are longer
     const float height = float(digit.box.height()), length = float(stroke.box.height());
-    return float(digit.box.top - stroke.box.top) > HIGHER * height && length > AS_LONG * height &&
-           length < LONGEST * height;
+    const bool hangs = float(digit.box.bottom - stroke.box.bottom) > LOWER * height;
+    return float(digit.box.top - stroke.box.top) > HIGHER * height && length < LONGEST * height &&
+           (is_any_of(digit, U"012") ? length > LONGER * height
+                                     : !is_any_of(digit, U"68") && hangs && length > 0.9f * height);
 }
 
 // "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1, or "0.51". An l with
@@ -583,7 +586,8 @@ void read_litres(std::vector<PlacedLetter> &line)
     const auto ends_word = [&](size_t i) { return i + 1 == line.size() || line[i + 1].character.startsWord; };
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &stroke = line[i];
-        const bool rises = rises_above(stroke, line[i - 1]);
+        const bool isLast = i + 1 == line.size() || !is_digit(line[i + 1]);
+        const bool rises = isLast && rises_above(stroke, line[i - 1]);
         if (!(stroke.character.startsWord || stands_apart(line, i) || rises) || !ends_word(i) ||
             !is_digit(line[i - 1]) ||
             !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
