@@ -6,6 +6,7 @@
 #include <fstream>
 #include <map>
 #include <random>
+#include <thread>
 #include <utility>
 
 #include "FileMan/Compound/cfb.h"
@@ -111,6 +112,23 @@ TEST_CASE("elements are made, found in any case, renamed, moved, copied and dest
     CHECK(!cfb::File::is_compound(folder / "text"));
     CHECK(failure_of([&] { cfb::File::open(folder / "text"); }) == int(cfb::Failure::FOREIGN));
     CHECK(failure_of([&] { cfb::File::open(folder / "none"); }) == int(cfb::Failure::NOT_FOUND));
+}
+
+TEST_CASE("a storage is copied while another thread moves the one it goes to")
+{
+    Folder folder;
+    const auto file = cfb::File::create(folder / "job.stg");
+    cfb::Storage root = file->root(), shelf = root.create_storage(u"shelf");
+    put(root.create_storage(u"page").create_stream(u"text"), "all of it");
+    cfb::Storage target = root.create_storage(u"target");
+    std::thread moving([&, from = root, to = shelf]() mutable {
+        for (int i = 0; i < 100; ++i, std::swap(from, to))
+            from.move_element(u"target", to, u"target");
+    });
+    for (int i = 0; i < 100; ++i)
+        root.copy_element(u"page", target, u"page");
+    moving.join();
+    CHECK(content(target.storage(u"page").stream(u"text")) == "all of it");
 }
 
 TEST_CASE("streams of any size keep their bytes while they grow and shrink")

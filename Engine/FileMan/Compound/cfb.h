@@ -53,6 +53,7 @@ struct Entry {
 // Names are the same when these are.
 std::u16string capitals(std::u16string_view name);
 
+class Content;
 class File;
 struct Node;
 
@@ -94,6 +95,7 @@ public:
 
 private:
     friend class File;
+    bool lies_in(const Storage &other) const; // or is it
     Storage(std::shared_ptr<File> file, std::shared_ptr<Node> node) : file_(std::move(file)), node_(std::move(node)) {}
     std::shared_ptr<File> file_;
     std::shared_ptr<Node> node_;
@@ -124,9 +126,8 @@ public:
 private:
     friend class Stream;
     friend class Storage;
-    struct State;
-    explicit File(std::unique_ptr<State> state);
-    std::unique_ptr<State> state_;
+    explicit File(std::unique_ptr<Content> content);
+    std::unique_ptr<Content> content_;
     const platform::Maker maker_;
     bool isShared_ = false, isProtected_ = false;
     std::optional<platform::FileId> id_; // unless nobody else is to find it
