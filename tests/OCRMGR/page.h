@@ -1,12 +1,15 @@
 // A started library, and pages set by the test in it.
 #pragma once
 
+#include <algorithm>
 #include <doctest/doctest.h>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "img.h"
 #include "typeset.h"
+#include "utf8.h"
 #include "zovapi.h"
 
 inline const std::string DEJAVU = "/usr/share/fonts/truetype/dejavu/", URW = "/usr/share/fonts/opentype/urw-base35/";
@@ -94,3 +97,64 @@ public:
 private:
     HIMG image_ = nullptr;
 };
+
+// One whose text is read. A sheet is one zone; a file is prepared, and divided as the library sees it.
+class ReadPage : public Page {
+public:
+    explicit ReadPage(const Sheet &sheet, bool grey = false) : Page(sheet, grey)
+    {
+        add_whole_page();
+        REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
+    }
+    explicit ReadPage(const char *file) : Page(file)
+    {
+        REQUIRE(ZovPreprocessImg(*this) == ZOV_OK);
+        REQUIRE(ZovLocateZones(*this, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
+    }
+};
+
+// To compare with Page::text().
+inline std::string ascii(std::u32string_view text) { return {text.begin(), text.end()}; }
+
+// Without spaces, which are no letters.
+inline std::string letters_set(const Sheet &sheet)
+{
+    std::string text;
+    for (const SetLetter &letter : sheet.letters)
+        append_utf8(text, letter.unicode);
+    return text;
+}
+
+inline std::string letters_read(const Page &page)
+{
+    std::string text;
+    for (const LETTER &letter : page.letters())
+        append_utf8(text, letter.code);
+    return text;
+}
+
+struct Match {
+    const SetLetter *set;
+    const LETTER *read;
+};
+
+// Each set letter with the read one that covers most of it.
+inline std::vector<Match> match(const Sheet &sheet, const std::vector<LETTER> &letters)
+{
+    std::vector<Match> matches;
+    for (const SetLetter &set : sheet.letters) {
+        const LETTER *best = nullptr;
+        int most = 0;
+        for (const LETTER &read : letters) {
+            const int width = std::min(set.right, read.left + read.width) - std::max<int>(set.left, read.left);
+            const int height = std::min(set.bottom, read.top + read.height) - std::max<int>(set.top, read.top);
+            if (width > 0 && height > 0 && width * height > most) {
+                most = width * height;
+                best = &read;
+            }
+        }
+        matches.push_back({&set, best});
+    }
+    return matches;
+}

@@ -50,10 +50,7 @@ TEST_CASE("zeros with a dot are figures, and the dates of an account no balls of
 
 TEST_CASE("a colon between two figures is none")
 {
-    Page page(QV_TEST_DATA "/colons.png"); // 11242
-    REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const ReadPage page(QV_TEST_DATA "/colons.png"); // 11242
     CHECK(page.text().find("11:42") != std::string::npos);
 }
 

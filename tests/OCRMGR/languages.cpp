@@ -1,0 +1,80 @@
+// Letters of other languages than English.
+#include "page.h"
+
+TEST_CASE("letters keep their accents and their script")
+{
+    const struct {
+        std::vector<int> languages;
+        std::string font;
+        const char32_t *text;
+    } cases[] = {
+        {{LANG_ENGLISH, LANG_SWEDISH},
+         DEJAVU + "DejaVuSerif.ttf",
+         U"Bästa fru Åkerström, tack för brevet om båten och bryggan. Hälsa gärna till era föräldrar!"},
+        {{LANG_ENGLISH}, // whose own alphabet has none
+         URW + "NimbusRoman-Regular.otf",
+         U"Her fiancée sent the résumés from a café, and the exposé was on the table before the soufflé."},
+        {{LANG_ENGLISH},
+         URW + "P052-Roman.otf",
+         U"Zoë had the moules marinières and some gruyère, then crème from the crêperie. François was naïve."},
+        {{LANG_ENGLISH}, // whose model knows none of these letters
+         URW + "NimbusRoman-Regular.otf",
+         U"Señor Muñoz from Málaga and Mrs Müller from Ålesund had the Rösti. They went skiing, not to Hawaii (ii)."},
+        {{LANG_GREEK}, // whose model knows more of them than today's print has
+         URW + "NimbusRoman-Regular.otf",
+         U"Το κλειδί είχε μείνει μέσα, πάνω στο τραπέζι της κουζίνας, δίπλα στο ψωμί. Κάθισε στο σκαλί."},
+        {{LANG_GREEK}, // whose model knows few figures, and no currency
+         URW + "NimbusRoman-Regular.otf",
+         U"Ελληνικός καφές, διπλός 2,40 €, σπανακόπιτα 12,80 €, γιαούρτι με μέλι 4,95 €. Σύνολο 1.920,35 €"},
+        {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
+         URW + "NimbusRoman-Regular.otf",
+         U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
+        {{LANG_SWEDISH}, // whose model knows no paragraph sign
+         URW + "NimbusSans-Regular.otf",
+         U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
+        {{LANG_SWEDISH}, // nor a space before a single figure
+         URW + "NimbusRoman-Bold.otf",
+         U"§ 1"},
+        {{LANG_ENGLISH, LANG_GREEK},
+         URW + "NimbusRoman-Regular.otf",
+         U"Ο εκτυπωτής HP LaserJet Pro στέκεται δίπλα στο Lenovo ThinkPad και το καλώδιο USB. Samsung Odyssey, "
+         U"Windows, Peter Cox: τα υπόλοιπα θα φτάσουν την Τρίτη."},
+        {{LANG_ENGLISH, LANG_GREEK}, // whose abbreviations have the ink of Latin ones
+         URW + "NimbusRoman-Regular.otf",
+         U"Ο τύπος ΤΚ-40 και το έντυπο ΜΕ-2 είναι στο ΚΗΕ. Η ΕΝΑΕ ανακοίνωσε νέες τιμές για το ΜΑΤ. "
+         U"Το γράμμα από τον ΟΤΕ ήρθε χθες. Η ΕΑΒ και το ΤΕΕ αγοράζουν νέα RAM."},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.languages.back());
+        Sheet sheet(2000, 500, 300);
+        sheet.font(c.font, 11);
+        sheet.write(c.text);
+        Page page(sheet);
+        page.add_whole_page();
+        LANG_ENA languages{}, english = {1};
+        for (int language : c.languages)
+            languages[language] = 1;
+        REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        ZovSetLanguages(english);
+        CHECK(letters_read(page) == letters_set(sheet));
+    }
+}
+
+TEST_CASE("a page is not read when one of its languages has no data")
+{
+    Sheet sheet(2000, 300, 300);
+    sheet.font(DEJAVU + "DejaVuSerif.ttf", 11);
+    sheet.write(U"Tack");
+    Page page(sheet);
+    page.add_whole_page();
+    LANG_ENA languages = {1};
+    languages[36] = 1; // nobody has taught an engine Aymara
+    REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
+    CHECK(ZovRecognize(page, ".") == ZOV_MODULE_NOT_FOUND);
+    char text[100] = "";
+    ZovGetLastError(nullptr, text, sizeof text);
+    CHECK(std::string(text).find("Aymara") != std::string::npos);
+    languages[36] = 0;
+    ZovSetLanguages(languages);
+}
