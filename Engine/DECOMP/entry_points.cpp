@@ -124,6 +124,7 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     GreyPage grey(call);
     grey.look_ahead();
     const TurnedBoxes turned(call);
+    const SolidDashes solid(call);
     check(PrepareRuleLines(call, grey, call.area));
     ReportDecompProgress(call);
     call.page->FreeZoneBuffer();

@@ -37,6 +37,15 @@ inline int64_t black_sides(const BitmapView &pixels, const RECT &r)
            black_pixels(pixels, {r.right - 1, r.top, r.right, r.bottom});
 }
 
+// What lies beside the bitmap is left out.
+inline void blacken(const BitmapView &page, const RECT &area)
+{
+    const RECT r = Intersect(area, {0, 0, page.width, page.height});
+    for (int y = r.top; y < r.bottom; ++y)
+        for (int x = r.left; x < r.right; ++x)
+            page.line(y)[x / 8] |= uint8_t(0x80 >> x % 8);
+}
+
 class PixelRows {
 public:
     static constexpr int KEPT = 4;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dashed_sides.h"
 #include "lines.h"
 #include "medians.h"
 
@@ -128,20 +129,6 @@ void add_held(const Ink &ink, const Blob &blob, const Frame &frame, std::vector<
     }
 }
 
-// Dashes or dots below each other, from top to bottom.
-struct Side {
-    std::vector<uint32_t> dashes;
-    Box last;
-};
-
-bool goes_on(const Side &side, const Box &dash)
-{
-    constexpr float GAP = 1.5f, UNEVEN = 1.5f; // heights of a dash
-    const int gap = dash.top - side.last.bottom, height = std::max(side.last.height(), 2);
-    return gap > 0 && float(gap) <= GAP * float(height) && float(dash.height()) <= UNEVEN * float(height) &&
-           overlap(dash.left, dash.right, side.last.left, side.last.right) > 0;
-}
-
 } // namespace
 
 void take_out_dashed_sides(Ink &ink)
@@ -149,33 +136,16 @@ void take_out_dashed_sides(Ink &ink)
     constexpr float HIGH = 0.7f, WIDE = 0.35f; // of a letter's height, at most
     constexpr int LEAST_HEIGHT = 3;            // of a side, in heights of a letter
     constexpr size_t FEWEST = 8;               // dashes
-    constexpr int STRIP = 4;                   // pixels that a side may move from dash to dash
     const float typical = float(typical_height(ink));
-    std::vector<Side> sides;
-    std::vector<size_t> open;                         // the last side in each strip of the page, from 1
+    DashedSides<Box> sides;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) { // they come from top to bottom
         const Box &box = ink.blobs[i].box;
-        if (float(box.height()) > HIGH * typical || float(box.width()) > WIDE * typical)
-            continue;
-        const size_t strip = size_t(box.left + box.right) / 2 / STRIP + 1;
-        if (open.size() < strip + 2)
-            open.resize(strip + 2);
-        size_t side = 0;
-        for (const size_t near : {strip, strip - 1, strip + 1})
-            if (!side && open[near] && goes_on(sides[open[near] - 1], box))
-                side = open[near];
-        if (!side) {
-            sides.push_back({});
-            side = sides.size();
-        }
-        sides[side - 1].dashes.push_back(i);
-        sides[side - 1].last = box;
-        open[strip] = side;
+        if (float(box.height()) <= HIGH * typical && float(box.width()) <= WIDE * typical)
+            sides.add(i, box);
     }
     std::vector<bool> isDash(ink.blobs.size());
-    for (const Side &side : sides)
-        if (side.dashes.size() >= FEWEST &&
-            float(side.last.bottom - ink.blobs[side.dashes.front()].box.top) >= LEAST_HEIGHT * typical)
+    for (const DashedSides<Box>::Side &side : sides.all())
+        if (side.dashes.size() >= FEWEST && float(side.length()) >= LEAST_HEIGHT * typical)
             for (const uint32_t dash : side.dashes)
                 isDash[dash] = true;
     drop_blobs(ink, isDash);

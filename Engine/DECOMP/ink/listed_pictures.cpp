@@ -120,7 +120,8 @@ private:
         };
         for (RECT &piece : pieces_) {
             const auto is_part = [&](const RECT &other) {
-                return &other != &piece && !Empty(other) && belongs(piece, other);
+                return &other != &piece && !Empty(other) && belongs(piece, other) && !is_text_at(piece, other) &&
+                       !is_text_at(other, piece);
             };
             while (is_large(piece) && std::max(Width(piece), Height(piece)) <= MOST * inch_) {
                 const auto part = std::find_if(pieces_.begin(), pieces_.end(), is_part);
@@ -131,6 +132,9 @@ private:
         }
         std::erase_if(pieces_, [](const RECT &r) { return Empty(r); });
     }
+
+    // Close to a photograph, whose shades have shown all of it.
+    bool is_text_at(const RECT &photograph, const RECT &text) const { return is_known(photograph) && is_print(text); }
 
     // Of like size, one below the other.
     bool goes_on(const RECT &above, const RECT &below) const

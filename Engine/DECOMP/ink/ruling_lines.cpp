@@ -8,6 +8,7 @@
 #include <span>
 
 #include "DECOMP/ink/ink.h"
+#include "IMG/image_calls.h"
 #include "ImgProc/rules/pale_rules.h"
 #include "img.h"
 #include "imgproc.h"
@@ -135,21 +136,10 @@ ZOVERR take_lines(Context &c, std::span<const tagZOVLINE> horizontal, std::span<
 void draw_frames(CImage *page, const std::vector<RECT> &boxes)
 {
     constexpr int THICK = 3; // pixels
-    const BitmapLock lock(page);
-    if (!lock)
-        return;
-    const auto fill = [&](const RECT &wanted) {
-        const RECT r = Intersect(wanted, page->Bounds());
-        for (int y = r.top; y < r.bottom; ++y)
-            for (int x = r.left; x < r.right; ++x)
-                lock.bits()[ptrdiff_t(y) * page->BytesPerLine() + x / 8] |= uint8_t(0x80 >> x % 8);
-    };
-    for (const RECT &r : boxes) {
-        fill({r.left, r.top, r.right, r.top + THICK});
-        fill({r.left, r.bottom - THICK, r.right, r.bottom});
-        fill({r.left, r.top, r.left + THICK, r.bottom});
-        fill({r.right - THICK, r.top, r.right, r.bottom});
-    }
+    const LockedPixels pixels(page);
+    for (const RECT &r : boxes)
+        for (const RECT &side : Rim(Widened(r, -THICK), r))
+            blacken(pixels, side);
 }
 
 } // namespace

@@ -9,4 +9,5 @@
 #include "DECOMP/page/reduced.h"
 #include "DECOMP/page/run_step.h"
 #include "DECOMP/page/second_binarisation.h"
+#include "DECOMP/page/solid_dashes.h"
 #include "DECOMP/page/turned_boxes.h"
