@@ -129,6 +129,17 @@ void add_held(const Ink &ink, const Blob &blob, const Frame &frame, std::vector<
     }
 }
 
+// There may be more dashes than letters.
+float height_of_letters(const Ink &ink)
+{
+    Ink letters;
+    std::ranges::copy_if(ink.blobs, std::back_inserter(letters.blobs), [](const Blob &blob) {
+        const auto [least, most] = std::minmax({blob.box.width(), blob.box.height()});
+        return 2 * least > most;
+    });
+    return float(typical_height(letters));
+}
+
 } // namespace
 
 void take_out_dashed_sides(Ink &ink)
@@ -136,7 +147,7 @@ void take_out_dashed_sides(Ink &ink)
     constexpr float HIGH = 0.7f, WIDE = 0.35f; // of a letter's height, at most
     constexpr int LEAST_HEIGHT = 3;            // of a side, in heights of a letter
     constexpr size_t FEWEST = 8;               // dashes
-    const float typical = float(typical_height(ink));
+    const float typical = height_of_letters(ink);
     DashedSides<Box> sides;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) { // they come from top to bottom
         const Box &box = ink.blobs[i].box;

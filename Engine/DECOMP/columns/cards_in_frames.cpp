@@ -2,8 +2,12 @@
 //
 // Ruling lines are found as if they went over the whole sheet, and look like those of a table. A table's cells hold a line or
 // two, and ruled_tables.cpp knows it; what it has left is read card by card.
+#include <array>
+
 #include "DECOMP/columns/columns.h"
 #include "Ground/stop_point.h"
+#include "IMG/image_calls.h"
+#include "qvkit/kernels.h"
 
 namespace decomp {
 
@@ -98,17 +102,39 @@ private:
     const int near_, gap_;
 };
 
-// Cards side by side in one table are its cells.
-bool holds_side_by_side(const RECT &table, const std::vector<RECT> &cards)
+// Whether white parts the frames of two neighbours: the cells of a table share their lines, or have them close together.
+bool are_framed_apart(const BitmapView &page, const Context &c, const RECT &left, const RECT &right)
 {
-    const RECT *first = nullptr;
-    for (const RECT &card : cards)
-        if (Overlap(table, card)) {
-            if (first && !OverlapAcross(card, *first))
-                return true;
-            first = &card;
+    constexpr int LEAST = 40; // a fortieth of an inch
+    const int near = c.unit / NEAR, from = left.right - near, end = right.left + near;
+    int apart = 0, rows = 0;
+    for (int y = std::max(left.top, right.top) + near; y < std::min(left.bottom, right.bottom) - near; y += near) {
+        std::array<RUN, 16> runs;
+        const int count = GetLineRuns(page.line(y), runs.data(), int(runs.size()), from, end);
+        ++rows;
+        apart += count > 1 && LEAST * (runs[size_t(count) - 1].start - runs[0].end) > c.unit;
+    }
+    return 2 * apart > rows;
+}
+
+// Cards side by side in one table are its cells, unless each has a frame of its own and there is nothing else in it.
+bool are_cells(const Context &c, const RECT &table, const std::vector<RECT> &cards)
+{
+    constexpr int ALL = 80; // hundredths of the table
+    std::vector<RECT> inside;
+    std::copy_if(cards.begin(), cards.end(), std::back_inserter(inside),
+                 [&](const RECT &card) { return Overlap(table, card); });
+    int64_t area = 0;
+    bool beside = false, apart = true;
+    const LockedPixels page(c.image);
+    for (size_t i = 0; i < inside.size(); ++i) {
+        area += Area(inside[i]);
+        if (i && OverlapDown(inside[i - 1], inside[i]) && !OverlapAcross(inside[i - 1], inside[i])) {
+            beside = true;
+            apart = apart && are_framed_apart(page, c, inside[i - 1], inside[i]);
         }
-    return false;
+    }
+    return beside && !(apart && 100 * area > ALL * Area(table));
 }
 
 } // namespace
@@ -117,7 +143,7 @@ void FindFramedCards(Context &c)
 {
     c.cards = Frames(c).cards();
     for (int i = 0; i < c.blockCount; ++i)
-        if (const RECT &table = c.blocks[i].rect; c.blocks[i].active == GRIDDED && holds_side_by_side(table, c.cards))
+        if (const RECT &table = c.blocks[i].rect; c.blocks[i].active == GRIDDED && are_cells(c, table, c.cards))
             std::erase_if(c.cards, [&](const RECT &card) { return Overlap(table, card); });
     DropBlocks(c, [&](const Block &b) { // tables of one column
         return b.active == GRIDDED &&
