@@ -135,8 +135,13 @@ private:
         constexpr int LOW = 85; // hundredths of a digit's height, more than a small letter has
         std::vector<RECT> marks;
         add_marks(c_.image, &word, marks);
+        const auto is_piece = [&](const RECT &mark) { // of a digit that came in two, as 5 does; the dot of an i is smaller
+            return std::any_of(marks.begin(), marks.end(), [&](const RECT &other) {
+                return !SameRect(mark, other) && OverlapAcross(mark, other) && 3 * Height(other) > digit_;
+            });
+        };
         const auto low = std::count_if(marks.begin(), marks.end(), [&](const RECT &mark) {
-            return 100 * Height(mark) < LOW * digit_ && 2 * Height(mark) > digit_;
+            return 100 * Height(mark) < LOW * digit_ && 2 * Height(mark) > digit_ && !is_piece(mark);
         });
         return marks.size() < 2 || low == 0;
     }
