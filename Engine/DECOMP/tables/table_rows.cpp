@@ -478,7 +478,7 @@ private:
         constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
         const bool ruled = rules_part_rows() && (!statement_ || rules_part_most()), notes = has_notes_below_names();
         const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
-        const int ofFigures = usual_step([](const Line &line) { return line.has_name_and_figures(); });
+        const int ofFigures = step_of_figures();
         const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
         const int ofWrapped =
             usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
@@ -512,12 +512,20 @@ private:
         });
     }
 
+    // Where many names have two lines with their figures between, those that ruling lines part may follow each other sooner.
+    int step_of_figures() const
+    {
+        const int free = usual_step([](const Line &line) { return line.has_name_and_figures(); });
+        const int ruled = usual_step([](const Line &) { return true; }, true);
+        return free && ruled ? std::min(free, ruled) : free;
+    }
+
     template <class Is>
-    int usual_step(Is is) const
+    int usual_step(Is is, bool ruled = false) const
     {
         std::vector<int> steps;
         for (const Line &line : lines_)
-            if (!line.ruled && is(line))
+            if (line.ruled == ruled && is(line))
                 steps.push_back(line.step);
         return median(steps);
     }
