@@ -36,6 +36,7 @@ const struct {
     {"chart.tif", 0.947, 6},
     {"city-weekly.tif", 0.984, 40},
     {"concert.tif", 0.985, 14},
+    {"coupons.tif", 0.985, 14},
     {"cover-3.tif", 0.98, 4},
     {"cover-7.tif", 0.985, 4},
     {"cv-dates-beside.tif", 0.99, 25},

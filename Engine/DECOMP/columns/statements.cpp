@@ -135,7 +135,8 @@ private:
         constexpr int LOW = 85; // hundredths of a digit's height, more than a small letter has
         std::vector<RECT> marks;
         add_marks(c_.image, &word, marks);
-        const auto is_piece = [&](const RECT &mark) { // of a digit that came in two, as 5 does; the dot of an i is smaller
+        // Of a digit that came in two, as 5 does. The dot of an i is smaller.
+        const auto is_piece = [&](const RECT &mark) {
             return std::any_of(marks.begin(), marks.end(), [&](const RECT &other) {
                 return !SameRect(mark, other) && OverlapAcross(mark, other) && 3 * Height(other) > digit_;
             });

@@ -192,10 +192,8 @@ void take_cards(Context &c, ReducedBitmap &page)
 {
     constexpr int STROKE = 3; // reduced pixels
     for (const RECT &card : c.cards) {
-        const RECT inner = Widened(ToReduced(c, card), -1), r = Widened(inner, 1 + STROKE);
-        for (const RECT &side :
-             {RECT{r.left, r.top, r.right, inner.top}, RECT{r.left, inner.bottom, r.right, r.bottom},
-              RECT{r.left, r.top, inner.left, r.bottom}, RECT{inner.right, r.top, r.right, r.bottom}})
+        const RECT inner = Widened(ToReduced(c, card), -1);
+        for (const RECT &side : Rim(inner, Widened(inner, 1 + STROKE)))
             ClearRect(page, side);
         AddBoxEdges(c, card);
     }

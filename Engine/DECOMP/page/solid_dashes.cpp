@@ -1,4 +1,5 @@
-// Dashes are longer than they are thick, and black all over; so is no column of ones or of bullets.
+// Dashes are longer than they are thick, and black all over; so is no column of ones or of bullets. A typewriter draws the lines
+// of a table with hyphens, which are read as such: only dashed lines that meet others across them are a frame.
 #include "DECOMP/page/solid_dashes.h"
 
 #include "IMG/image_calls.h"
@@ -11,6 +12,11 @@ namespace decomp {
 
 namespace {
 
+struct DashedLine {
+    RECT rect;
+    std::vector<RECT> gaps; // between its dashes, and up to the corners
+};
+
 RECT turned(const RECT &r) { return {r.top, r.left, r.bottom, r.right}; }
 
 // Upright ones; for level ones, all rectangles come turned, and go back so.
@@ -18,8 +24,7 @@ class Search {
 public:
     Search(const Context &c, const BitmapView &page, bool level) : c_(c), page_(page), level_(level) {}
 
-    // The white between the dashes of all lines, to be filled.
-    std::vector<RECT> gaps(const std::vector<RECT> &marks) const
+    std::vector<DashedLine> lines(const std::vector<RECT> &marks) const
     {
         std::vector<RECT> dashes;
         for (const RECT &mark : marks)
@@ -29,11 +34,11 @@ public:
         DashedSides<RECT> sides;
         for (uint32_t i = 0; i < dashes.size(); ++i)
             sides.add(i, dashes[i]);
-        std::vector<RECT> gaps;
-        for (const auto &side : sides.all())
+        std::vector<DashedLine> lines;
+        for (const Side &side : sides.all())
             if (is_line(side, dashes))
-                add_gaps(side, dashes, gaps);
-        return gaps;
+                lines.push_back({as_searched(Bounds(side.first, side.last)), gaps_of(side, dashes)});
+        return lines;
     }
 
 private:
@@ -43,15 +48,15 @@ private:
 
     bool may_be_dash(const RECT &r) const
     {
-        constexpr int LONGEST = 5, THICKEST = 40; // parts of an inch
+        constexpr int LONGEST = 10, THICKEST = 40; // parts of an inch
         return 2 * Height(r) >= 3 * Width(r) && LONGEST * Height(r) <= c_.unit && THICKEST * Width(r) <= c_.unit;
     }
 
     bool is_line(const Side &side, const std::vector<RECT> &dashes) const
     {
-        constexpr size_t FEWEST = 8;  // dashes
-        constexpr int BLACK = 80;     // hundredths of their boxes
-        if (side.dashes.size() < FEWEST || side.length() < c_.unit)
+        constexpr size_t FEWEST = 8; // dashes
+        constexpr int BLACK = 80;    // hundredths of their boxes
+        if (side.dashes.size() < FEWEST || 2 * side.length() < c_.unit)
             return false;
         int64_t black = 0, all = 0;
         for (const uint32_t i : side.dashes) {
@@ -61,9 +66,9 @@ private:
         return 100 * black >= BLACK * all;
     }
 
-    // Up to the corners as well.
-    void add_gaps(const Side &side, const std::vector<RECT> &dashes, std::vector<RECT> &gaps) const
+    std::vector<RECT> gaps_of(const Side &side, const std::vector<RECT> &dashes) const
     {
+        std::vector<RECT> gaps;
         for (size_t i = 1; i < side.dashes.size(); ++i) {
             const RECT &dash = dashes[side.dashes[i - 1]];
             gaps.push_back(as_searched({dash.left, dash.bottom, dash.right, dashes[side.dashes[i]].top}));
@@ -75,6 +80,7 @@ private:
                               RECT{last.left, last.bottom, last.right, std::min(last.bottom + step, end)}})
             if (!Empty(r) && black_pixels(page_, as_searched(r)))
                 gaps.push_back(as_searched(r));
+        return gaps;
     }
 
     const Context &c_;
@@ -82,17 +88,33 @@ private:
     const bool level_;
 };
 
+std::vector<RECT> gaps_in_frames(const Context &c, const std::vector<RECT> &marks)
+{
+    constexpr int NEAR = 4; // a quarter of an inch: the corners are no dashes
+    const LockedPixels page(c.image);
+    const std::vector<DashedLine> upright = Search(c, page, false).lines(marks);
+    const std::vector<DashedLine> level = upright.empty() ? upright : Search(c, page, true).lines(marks);
+    std::vector<RECT> gaps;
+    const auto add_those_that_meet = [&](const std::vector<DashedLine> &lines, const std::vector<DashedLine> &others) {
+        for (const DashedLine &line : lines)
+            if (std::any_of(others.begin(), others.end(), [&](const DashedLine &other) {
+                    return Overlap(Widened(line.rect, c.unit / NEAR), other.rect);
+                }))
+                gaps.insert(gaps.end(), line.gaps.begin(), line.gaps.end());
+    };
+    add_those_that_meet(upright, level);
+    add_those_that_meet(level, upright);
+    return gaps;
+}
+
 } // namespace
 
 SolidDashes::SolidDashes(Context &context) : c_(context), page_(context.image)
 {
-    std::vector<RECT> marks, gaps;
+    std::vector<RECT> marks;
     if (!add_marks(page_, nullptr, marks))
         return;
-    for (const bool level : {false, true}) {
-        const std::vector<RECT> found = Search(c_, LockedPixels(page_), level).gaps(marks);
-        gaps.insert(gaps.end(), found.begin(), found.end());
-    }
+    const std::vector<RECT> gaps = gaps_in_frames(c_, marks);
     if (gaps.empty())
         return;
     copy_.reset(ImageNew());

@@ -1,4 +1,4 @@
-// Dashed lines are ruling lines: around coupons, tickets and visiting cards, and above what is cut off a form.
+// Dashed frames are ruling lines, as coupons, tickets and visiting cards have them.
 //
 // While a SolidDashes lives, the steps see a copy of the page on which such lines are solid; the page itself stays as it is.
 #pragma once
