@@ -202,6 +202,13 @@ void keep_rows(std::vector<TextParagraph> &paragraphs)
     }
 }
 
+// Two lines of an address may do so by chance, until the others join them.
+bool end_at_one_place(const std::vector<TextLine> &lines)
+{
+    return std::all_of(lines.begin(), lines.end(),
+                       [&](const TextLine &line) { return std::abs(line.right - lines.front().right) <= line.height; });
+}
+
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column)
 {
     keep_rows(paragraphs);
@@ -219,6 +226,8 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column
         if (is_next_line(paragraphs[p], paragraphs[p + 1], inList, column, edge)) {
             paragraphs[p].lines.back().kept = true;
             append(paragraphs[p], paragraphs[p + 1]);
+            if (paragraphs[p].alignment == RIGHT && !end_at_one_place(paragraphs[p].lines))
+                paragraphs[p].alignment = LEFT;
             paragraphs.erase(paragraphs.begin() + std::ptrdiff_t(p) + 1);
         } else {
             ++p;
@@ -436,6 +445,7 @@ void find_line_ends(std::vector<TextBlock> &page)
             std::move(part.begin(), part.end(), std::back_inserter(paragraphs));
         }
     }
+    keep_counted_lines(page);
 }
 
 // The text of a column may reach as far as its longest line. Numbers below each other are no text.

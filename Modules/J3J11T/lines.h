@@ -22,6 +22,7 @@ void find_line_places(std::vector<TextParagraph> &paragraphs, Span column);
 // Finds the lines that end on purpose: they end their paragraph or are kept as lines.
 void find_line_ends(std::vector<TextBlock> &page);
 void find_line_ends(std::vector<TableRow> &rows);
+void keep_counted_lines(std::vector<TextBlock> &page);
 
 // Whether the paragraph is set to the right or the middle as the result file says; keeps its lines when it is.
 void check_alignment(TextParagraph &paragraph, Span column);

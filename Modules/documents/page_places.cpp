@@ -412,7 +412,7 @@ private:
     // As all text of that look has it, but for a paragraph that was set in clearly smaller or larger letters.
     int letter_width(const TextParagraph &paragraph) const
     {
-        constexpr int NARROWEST = 70, WIDEST = 140, USUAL = 100, UNSEEN = 1, SAME_SHARE = 20, FEWEST_LINES = 3;
+        constexpr int NARROWEST = 50, WIDEST = 140, USUAL = 100, UNSEEN = 1, SAME_SHARE = 20, FEWEST_LINES = 3;
         const int common = usual(paragraph).letterWidth, own = paragraph.place.letterWidth;
         const bool differs = paragraph.place.lines >= FEWEST_LINES && std::abs(own - common) * SAME_SHARE > common;
         const int width = differs ? own : common;

@@ -392,6 +392,37 @@ TEST_CASE("an address in lines of one length stays lines, and a title of as many
     CHECK(text_with(20).starts_with("Mrs Susan Achterberg The Lodge"));
 }
 
+TEST_CASE("verse whose lines are counted in the margin keeps them")
+{
+    const auto text_with = [](const char *second, const char *third) {
+        Typesetter text;
+        text.line(0, 100, 100, "the harbour lights were low that night      40");
+        text.line(0, 100, 150, "throughout the town, and we who waited");
+        text.line(0, 100, 200, "understood that nobody would come with");
+        text.line(0, 100, 250, std::string("provisions from the ships before the        ") + second);
+        text.line(0, 100, 300, "afternoon, when the tide had turned and");
+        text.line(0, 100, 350, "fishermen came home past every rock and");
+        text.line(0, 100, 400, std::string("lighthouse of the coast, as they had done   ") + third);
+        return plain_text(text, {zone({100, 100, 1020, 430}, 0)});
+    };
+    const auto lines = [](const std::string &text) { return std::count(text.begin(), text.end(), '\n'); };
+    CHECK(lines(text_with("43", "46")) == 7);
+    CHECK(lines(text_with("12", "46")) < 7);
+}
+
+TEST_CASE("an address is not set to the right because two of its lines end at one place")
+{
+    Typesetter text;
+    text.line(0, 100, 100, "Northern Ocean Shipping Company");
+    text.line(0, 240, 150, "Harbour Container Lines.");
+    text.line(0, 100, 200, "Floor 12");
+    text.line(0, 100, 250, "Ocean Place");
+    text.line(0, 100, 300, "Truro");
+    const Document document = document_of(text, {zone({100, 100, 720, 340}, 0)});
+    for (const TextParagraph &paragraph : document.pages.front().blocks.front().paragraphs)
+        CHECK(paragraph.alignment != RIGHT);
+}
+
 TEST_CASE("a sender's address beside a heading keeps its lines")
 {
     Typesetter text;
