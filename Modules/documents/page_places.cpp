@@ -481,16 +481,20 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
     return in > out;
 }
 
+int lines_in(const std::vector<TextParagraph> &cell)
+{
+    return std::accumulate(cell.begin(), cell.end(), 0, [](int lines, const TextParagraph &paragraph) {
+        return lines + std::max(paragraph.place.lines, 1);
+    });
+}
+
 // Typed rows stand nearer to each other than the document's fonts want it, and a row grows with its text.
 int line_height_in(const TableRow &row, int size)
 {
     constexpr int LOWEST = 70, SINGLE = 100;
     int most = 1;
     for (const auto &cell : row.cells)
-        most =
-            std::max(most, std::accumulate(cell.begin(), cell.end(), 0, [](int lines, const TextParagraph &paragraph) {
-                         return lines + std::max(paragraph.place.lines, 1);
-                     }));
+        most = std::max(most, lines_in(cell));
     const int needed = most * size * TWIPS_PER_POINT * SINGLE_LINE / 100;
     return row.height ? std::clamp(row.height * SINGLE / std::max(needed, 1), LOWEST, SINGLE) : SINGLE;
 }

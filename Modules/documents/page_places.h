@@ -52,6 +52,8 @@ bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);
 // Between the upper edge of a row, which is at `top`, and the text of a cell; 0 unknown.
 int space_above(const std::vector<TextParagraph> &cell, int top);
 
+int lines_in(const std::vector<TextParagraph> &cell);
+
 // Of the lines of a row that is as high as on the page, per cent of single ones of that size in points.
 int line_height_in(const TableRow &row, int size);
 

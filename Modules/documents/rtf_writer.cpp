@@ -782,7 +782,9 @@ private:
             if (depth_ == 1)
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
-                const int space = document_.inPlaces && !middle ? space_above(row.cells[i], top - row.height) : 0;
+                const int space = document_.inPlaces && !middle ? std::min(space_above(row.cells[i], top - row.height),
+                                                                           spare_height(row, row.cells[i], table))
+                                                                : 0;
                 const bool inPlace = document_.inPlaces && row.cells.size() == spaces.size();
                 write_cell(row.cells[i], table, edges[i] - (i ? edges[i - 1] : 0), space,
                            inPlace ? spaces[i] : CellSpaces{}, middle);
@@ -791,6 +793,13 @@ private:
             end_row(head);
         }
         lineHeight_ = 100;
+    }
+
+    // Above the text of a cell: a row grows with it, and the last ones of a long table would go to another sheet.
+    int spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const RtfTable &table) const
+    {
+        const int text = lines_in(cell) * line_height(table.size()) * lineHeight_ / 100;
+        return row.height ? std::max(row.height - text, 0) : INT_MAX;
     }
 
     // As on the page, where the text of all cells has room enough.

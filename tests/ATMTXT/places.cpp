@@ -702,6 +702,15 @@ TEST_CASE("a scan that was cut around its text is one sheet, and so is one with 
     const int step = number_behind(typed.substr(typed.find("\\intbl")), "\\sl");
     CHECK(step > SINGLE / 2);
     CHECK(step * LINE / SINGLE <= number_behind(typed, "\\trrh"));
+
+    Typesetter low; // at the foot of its rows
+    low.line(0, 120, 1020, "many");
+    low.line(0, 120, 1075, "rows");
+    page = low.page({zone({100, 1000, 540, 1110}, 0, 't')}, {{100, 1000, 540, 1055}, {100, 1055, 540, 1110}});
+    sorted = atm::sort_page(page);
+    page.letters = sorted.data();
+    const std::string many = rtf_of(document_of(page));
+    CHECK(number_behind(many.substr(many.find("\\intbl")), "\\sb") + LINE <= number_behind(many, "\\trrh"));
 }
 
 TEST_CASE("in a document of several pages the panels of each stand in a header, which the next page does not share")
