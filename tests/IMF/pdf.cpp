@@ -148,15 +148,16 @@ TEST_CASE_FIXTURE(PdfReading,
     REQUIRE(folder.run("tiff2pdf -r o -x 204 -y 98 -o x.pdf x.tif && qpdf x.pdf --rotate=+90 -- turned.pdf && "
                        "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null && "
                        "tiff2pdf -r o -x 200 -y 200 -o fine.pdf x.tif && "
-                       "qpdf --warning-exit-0 fine.pdf --overlay typed.pdf -- stamped.pdf 2>/dev/null"));
+                       "qpdf --warning-exit-0 fine.pdf --overlay typed.pdf -- stamped.pdf 2>/dev/null && "
+                       "qpdf --warning-exit-0 fine.pdf --overlay fine.pdf -- twice.pdf 2>/dev/null"));
     const auto scan = [&](const char *name) {
         HIMG image = nullptr;
         CHECK(ImfLoadScan((folder / name).c_str(), 0, &image) == ZOV_OK);
         return Image(image);
     };
     const Image alone = scan("x.pdf"), turned = scan("turned.pdf"), typedOn = scan("typed-on.pdf"),
-                stamped = scan("stamped.pdf");
-    REQUIRE((alone && turned && typedOn && stamped));
+                stamped = scan("stamped.pdf"), twice = scan("twice.pdf");
+    REQUIRE((alone && turned && typedOn && stamped && twice));
     IMG_INFO info{};
     CHECK(ImgGetInfo(alone.get(), &info) == ZOV_OK);
     CHECK((info.xres == 204 && info.yres == 98 && info.bitsPerPixel == 1));
@@ -164,9 +165,11 @@ TEST_CASE_FIXTURE(PdfReading,
     CHECK(picture_of(turned.get()).width == fax.height);
     CHECK(picture_of(typedOn.get()).width == 2541); // at 300 dpi, as other pages
     CHECK(picture_of(stamped.get()).width == fax.width);
+    CHECK(picture_of(twice.get()).colored() == fax.colored()); // one picture over the other, no strips
 }
 
-TEST_CASE_FIXTURE(PdfReading, "A black-and-white scan in strips keeps all of its lines, unless its page shows more")
+TEST_CASE_FIXTURE(PdfReading,
+                  "A black-and-white scan in strips keeps all of its lines, also under a stamp when it is fine enough")
 {
     const Folder folder;
     const Picture page = drawn(Kind::Print, 1728, 1143);
@@ -176,7 +179,9 @@ TEST_CASE_FIXTURE(PdfReading, "A black-and-white scan in strips keeps all of its
     REQUIRE(
         folder.run("tiffcp -t -w 1728 -l 400 x.tif strips.tif && tiff2pdf -r o -x 200 -y 200 -o x.pdf strips.tif && "
                    "qpdf x.pdf --rotate=+90 -- turned.pdf && "
-                   "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null"));
+                   "qpdf --warning-exit-0 x.pdf --overlay typed.pdf -- typed-on.pdf 2>/dev/null && "
+                   "tiff2pdf -r o -x 100 -y 100 -o y.pdf strips.tif && "
+                   "qpdf --warning-exit-0 y.pdf --overlay typed.pdf -- coarse.pdf 2>/dev/null"));
     const auto scan = [&](const char *name) {
         HIMG image = nullptr;
         REQUIRE(ImfLoadScan((folder / name).c_str(), 0, &image) == ZOV_OK);
@@ -188,7 +193,8 @@ TEST_CASE_FIXTURE(PdfReading, "A black-and-white scan in strips keeps all of its
             turned.at(page.height - 1 - y, x) = page.at(x, y);
     CHECK(scan("x.pdf") == page.colored());
     CHECK(scan("turned.pdf") == turned.colored());
-    CHECK(scan("typed-on.pdf").width == 2592); // at 300 dpi, as other pages
+    CHECK(scan("typed-on.pdf").width == page.width);
+    CHECK(scan("coarse.pdf").width == 5184); // at 300 dpi, as other pages
 }
 
 TEST_CASE_FIXTURE(PdfReading, "Forked processes read a document that their parent has open, each its own pages")

@@ -150,8 +150,11 @@ private:
         double width = shown.width(), height = shown.height();
         const auto orientation = page_->orientation();
         const bool lies = orientation == poppler::page::landscape || orientation == poppler::page::seascape;
-        stretchAcross_ = scan.inStrips && lies ? STRETCH : 1;
-        stretchDown_ = scan.inStrips && !lies ? STRETCH : 1;
+        const auto stretch = [&](bool isIn) {
+            stretchAcross_ = isIn && lies ? STRETCH : 1;
+            stretchDown_ = isIn && !lies ? STRETCH : 1;
+        };
+        stretch(false);
         if (lies)
             std::swap(width, height);
         const auto shows = [&](int lines) {
@@ -164,10 +167,13 @@ private:
             constexpr double MOST_APART = 0.02; // of the scan's lines, all strips together
             const double lines = std::round(scan.width * (lies ? width / height : height / width));
             const double apart = scan.inStrips ? std::abs(lines - scan.height) : 0;
+            if (scan.inStrips && lines < scan.height && apart > MOST_APART * scan.height && shows(int(lines)))
+                return true; // they lie over each other
+            stretch(scan.inStrips);
             if (shows(scan.height) || (apart > 0 && apart <= MOST_APART * scan.height && shows(int(lines))))
                 return true;
         }
-        stretchAcross_ = stretchDown_ = 1;
+        stretch(false);
         set_size(width, height, DOTS, DOTS);
         return true;
     }
@@ -190,7 +196,7 @@ private:
     {
         constexpr int FINE_ENOUGH = 195, PAGE_TO_OTHERS = 8; // dots per inch; in parts of the page
         const int all = (width_ / PART + 1) * (height_ / PART + 1);
-        const int most = is_stretched() || std::min(across_, down_) < FINE_ENOUGH ? 0 : all / PAGE_TO_OTHERS;
+        const int most = std::min(across_, down_) < FINE_ENOUGH ? 0 : all / PAGE_TO_OTHERS;
         Parts found;
         for (int top = 0; top < height_; top += most_lines()) {
             const int lines = std::min(most_lines(), height_ - top);
