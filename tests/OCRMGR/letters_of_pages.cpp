@@ -368,6 +368,33 @@ TEST_CASE("commas that lost their whole tails are told by what follows, and full
     }
 }
 
+TEST_CASE("an amount is written as the others of its page, but neither a day nor an address is one")
+{
+    const struct {
+        std::vector<std::u32string> lines;
+        std::string read;
+    } cases[] = {
+        {{U"Cash 69,334", U"Loans 12,208", U"Land 246,988", U"Debt 30,942", U"Tax 82,283", U"Rent 37.090",
+          U"Host 10.1.112.25"},
+         "Cash 69,334 Loans 12,208 Land 246,988 Debt 30,942 Tax 82,283 Rent 37,090 Host 10.1.112.25"},
+        {{U"Pump 17,64", U"Rail 43,20", U"Tile 1.250,80", U"Vent 55,10", U"Knob 65,15", U"Hook 38,90", U"Lamp 77.45",
+          U"Day 24.12"},
+         "Pump 17,64 Rail 43,20 Tile 1.250,80 Vent 55,10 Knob 65,15 Hook 38,90 Lamp 77,45 Day 24.12"},
+    };
+    for (const auto &c : cases) {
+        Sheet sheet(900, 800, 300);
+        sheet.font(URW + "NimbusSans-Regular.otf", 11);
+        for (size_t i = 0; i < c.lines.size(); ++i) {
+            sheet.move(100, 100 + 70 * int(i));
+            sheet.write(c.lines[i]);
+        }
+        Page page(sheet, true);
+        page.add_whole_page();
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == c.read);
+    }
+}
+
 TEST_CASE("an e whose bar has faded is no c")
 {
     Sheet sheet(1600, 300, 300);
@@ -416,6 +443,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
     } cases[] = {
         {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
+        {"NimbusSans-Regular.otf", U"Take 25 pcs of US$ 41.55 each"},
         {"NimbusRoman-Regular.otf", U"Add 5 lb of flour, 2\u00BC lb of sugar (14 oz) and 1 lb 1 oz."},
         {"NimbusRoman-Regular.otf", U"They are 30 \u00B5m thick, at 3 pm as at 5 am."},
         {"NimbusRoman-Regular.otf", U"It has 12 \u00B1 2 \u03A9 at 5 \u00B5A, 4 mmol/l and 3 mg/dl."},
