@@ -26,6 +26,16 @@ bool is_open(const PlacedLetter &letter)
            std::ranges::none_of(between(EYE, TO), [&](const InkRow &row) { return float(row.ink) > BAR * width; });
 }
 
+// Units are in no list, or look like other words: "25 pcs" like "25 pes".
+bool is_in_unit(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr size_t MOST = 3; // letters before
+    const size_t letter = i;
+    while (i > 0 && !line[i].character.startsWord)
+        --i;
+    return i > 0 && letter - i <= MOST && line[i - 1].character.code >= U'0' && line[i - 1].character.code <= U'9';
+}
+
 } // namespace
 
 void read_open_letters(std::vector<PlacedLetter> &line)
@@ -33,11 +43,11 @@ void read_open_letters(std::vector<PlacedLetter> &line)
     constexpr float SURE = 98.6f; // of an e; a c is taken for one with 98.4 at most
     std::vector<PlacedLetter *> open;
     size_t closed = 0;
-    for (PlacedLetter &letter : line)
-        if (letter.character.code == U'e') {
+    for (size_t i = 0; i < line.size(); ++i)
+        if (PlacedLetter &letter = line[i]; letter.character.code == U'e') {
             if (!is_open(letter))
                 ++closed;
-            else if (!letter.character.known && letter.character.confidence < SURE)
+            else if ((!letter.character.known || is_in_unit(line, i)) && letter.character.confidence < SURE)
                 open.push_back(&letter);
             else
                 return; // bars were lost here

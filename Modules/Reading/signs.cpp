@@ -193,13 +193,15 @@ bool is_plus_minus(const PlacedLetter &letter)
 }
 
 // The models know none, and see a plus, a 4 or a pound sign, often without a space beside it. A small t on a dark scan has its
-// shape, and a pound sign too, but as high as figures.
+// shape, and a pound sign too, but as high as figures and narrower.
 void mark_plus_minus(std::vector<PlacedLetter> &line)
 {
-    constexpr float LOW = 0.92f, SPACE = 0.3f; // of the next figure; of its own height
+    constexpr float LOW = 0.92f, BROAD = 0.9f, SPACE = 0.3f; // of the next figure; of its own height
     const auto may_be = [&](size_t i) {
+        const Box &box = line[i].box;
         return is_any_of(line[i], U"+=") || (is_any_of(line[i], U"4A\u00A3") && i + 1 < line.size() &&
-                                             float(line[i].box.height()) < LOW * float(line[i + 1].box.height()));
+                                             (float(box.height()) < LOW * float(line[i + 1].box.height()) ||
+                                              float(box.width()) > BROAD * float(box.height())));
     };
     for (size_t i = 0; i < line.size(); ++i) {
         PlacedLetter &letter = line[i];
@@ -538,6 +540,17 @@ bool is_number(std::span<const PlacedLetter> word)
            word.back().character.code != U'l';
 }
 
+// "0.1" comes out as "O.1" where zeros are round.
+void read_zeros_before_points(std::vector<PlacedLetter> &line)
+{
+    for (size_t i = 0; i + 2 < line.size(); ++i)
+        if (is_any_of(line[i], U"Oo") &&
+            (i == 0 || line[i].character.startsWord || is_any_of(line[i - 1], U"(\u00B1-<>")) &&
+            is_any_of(line[i + 1], U".,") && is_digit(line[i + 2]) && !line[i + 1].character.startsWord &&
+            !line[i + 2].character.startsWord)
+            line[i].character.code = U'0';
+}
+
 void read_figures_in_words(std::vector<PlacedLetter> &line)
 {
     const auto is_part = [&](size_t i) {
@@ -557,12 +570,13 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
     }
 }
 
-// Whether a digit's neighbour is three times as far away as its other one, and as far as a space.
+// Whether a digit's neighbour is as far away as a space, and three times as far as its other one, if there is one.
 bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
 {
-    constexpr float SPACE = 0.37f; // heights of a digit
-    return i > 1 && float(gap(line[i - 1], line[i])) > SPACE * float(line[i - 1].box.height()) &&
-           gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]));
+    constexpr float SPACE = 0.37f, CLEAR_SPACE = 0.45f; // heights of a digit
+    const float space = float(gap(line[i - 1], line[i])) / float(line[i - 1].box.height());
+    return i > 1 ? space > SPACE && gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]))
+                 : space > CLEAR_SPACE;
 }
 
 // As an l does above old figures: 0, 1 and 2 are as low as an x, 6 and 8 are not, and the others hang below the line.
@@ -588,8 +602,8 @@ void read_litres(std::vector<PlacedLetter> &line)
         PlacedLetter &stroke = line[i];
         const bool isLast = i + 1 == line.size() || !is_digit(line[i + 1]);
         const bool rises = isLast && rises_above(stroke, line[i - 1]);
-        if (!(stroke.character.startsWord || stands_apart(line, i) || rises) || !ends_word(i) ||
-            !is_digit(line[i - 1]) ||
+        const bool isApart = stroke.character.startsWord || stands_apart(line, i), isBar = is_any_of(stroke, U"|");
+        if (!(isApart || rises || isBar) || !ends_word(i) || !is_digit(line[i - 1]) ||
             !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
             continue;
         const Box &digit = line[i - 1].box;
@@ -606,9 +620,9 @@ void read_litres(std::vector<PlacedLetter> &line)
             !has_flag(stroke) || stroke.character.code == U'I' || stroke.box.top < digit.top - tolerance;
         const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
         if (points + digits != std::ssize(number) || !(points == 1 || digits <= MOST_DIGITS) ||
-            !(isDecimal || (stroke.character.startsWord && isNoOne) || rises) ||
-            stroke.box.bottom > digit.bottom + tolerance || (!rises && stroke.box.bottom < digit.bottom - tolerance) ||
-            stroke.box.top > digit.top + tolerance)
+            !(isDecimal || ((isApart || isBar) && isNoOne) || rises) || stroke.box.bottom > digit.bottom + tolerance ||
+            (!rises && stroke.box.bottom < digit.bottom - tolerance) || stroke.box.top > digit.top + tolerance ||
+            (!isApart && isBar && stroke.box.top < digit.top - 2 * tolerance))
             continue;
         stroke.character.code = U'l';
         stroke.character.startsWord = true;
@@ -699,18 +713,32 @@ void read_pounds(std::vector<PlacedLetter> &line)
             letter.character.code = U'\u00A3';
 }
 
-// "US$ 5" comes out as "USS 5": the stroke of a dollar reaches beyond the capital before it.
+// It ends above and below in its stroke, where an S, a 9 and others are round.
+bool is_dollar(const PlacedLetter &letter, const PlacedLetter &capital)
+{
+    constexpr float HIGHER = 1.1f, SLIGHTLY = 1.03f, STROKE = 0.3f; // than the capital; of its width
+    const std::vector<InkRow> rows = rows_of(letter);
+    const float higher = float(letter.box.height()) / float(capital.box.height()), width = float(letter.box.width());
+    const bool hasEnds = letter.box.top < capital.box.top && letter.box.bottom > capital.box.bottom &&
+                         float(rows.front().width()) < STROKE * width && float(rows.back().width()) < STROKE * width;
+    return is_any_of(letter, U"S") ? higher > HIGHER || (higher > SLIGHTLY && hasEnds) : higher > HIGHER && hasEnds;
+}
+
+// "US$ 5" comes out as "USS 5", and "C$7" as "C97".
 void read_dollars(std::vector<PlacedLetter> &line)
 {
-    constexpr float HIGHER = 1.1f; // times as high
-    constexpr size_t MOST = 2;     // letters of a country
-    for (size_t first = 0, i; first + 2 < line.size(); first = i) {
-        for (i = first + 1; i < line.size() && !line[i].character.startsWord && line[i].character.code != U'S';)
-            ++i;
-        if (i + 1 < line.size() && line[i].character.code == U'S' && !line[i].character.startsWord &&
-            i - first <= MOST && is_digit(line[i + 1]) && ChrIsUpper(U2I(char16_t(line[i - 1].character.code))) &&
-            float(line[i].box.height()) > HIGHER * float(line[i - 1].box.height()))
-            line[i].character.code = U'$';
+    constexpr std::u32string_view MISTAKEN = U"S9358os";
+    constexpr size_t MOST = 2; // letters of a country
+    const auto is_capital = [&](size_t i) { return ChrIsUpper(U2I(char16_t(line[i].character.code))); };
+    for (size_t first = 0; first + 2 < line.size(); ++first) {
+        if (first > 0 && !line[first].character.startsWord)
+            continue;
+        for (size_t i = first + 1; i + 1 < line.size() && i - first <= MOST && !line[i].character.startsWord; ++i)
+            if (is_capital(i - 1) && is_digit(line[i + 1]) && is_any_of(line[i], MISTAKEN) &&
+                is_dollar(line[i], line[i - 1])) {
+                line[i].character.code = U'$';
+                break;
+            }
     }
 }
 
@@ -857,6 +885,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_unopened_brackets(line);
         read_flags_as_ones(line);
         read_narrow_letters_as_zeros(line);
+        read_zeros_before_points(line);
         read_figures_in_words(line);
     }
 }

@@ -20,6 +20,13 @@ struct Place {
     ReadLetter &letter() const { return line[at]; }
     bool begins_word() const { return at == 0 || line[at].startsWord; }
     bool ends_word() const { return at + 1 == line.size() || line[at + 1].startsWord; }
+    // From the letter before, farther than figures are.
+    bool is_apart() const
+    {
+        constexpr float SPACE = 0.35f; // heights of it
+        const Box &own = letter().box, &last = line[at - std::min<size_t>(at, 1)].box;
+        return float(own.left - last.right) > SPACE * float(own.height());
+    }
     bool is_behind_figure() const { return at > 0 && ChrIsDigit(line[at - 1].code); }
     bool is_before_figure() const { return !ends_word() && ChrIsDigit(line[at + 1].code); }
     // Or is followed by one sign.
@@ -79,27 +86,30 @@ public:
             add(pounds_, letter.box);
     }
 
-    char16_t litre_or(const ReadLetter &letter, char16_t read) const
+    char16_t litre_or(const Place &place, char16_t read) const
     {
-        constexpr float FARTHER = 6, TIMES = 2;
-        constexpr size_t SEVERAL = 3;
-        const PrintShape shape = measure_shape(page_, letter.box);
+        constexpr float FARTHER = 6, TIMES = 2, TIMES_APART = 1.6f, FOREIGN = 20;
+        constexpr size_t SEVERAL = 3, ENOUGH = 5;
+        const PrintShape shape = measure_shape(page_, place.letter().box);
+        const bool isApart = place.is_apart();
         const float ell = nearest(shape, ells_).mean(SEVERAL);
         const auto is_unlike = [&](const std::vector<PrintShape> &others) {
             const float other = nearest(shape, others).least();
-            return other < NearestShapes::UNKNOWN && other >= std::max(TIMES * ell, ell + FARTHER);
+            const bool isForeign = isApart && others.size() >= ENOUGH && other >= std::max(TIMES_APART * ell, FOREIGN);
+            return other < NearestShapes::UNKNOWN &&
+                   (isForeign || (ell <= LIKE && other >= std::max(TIMES * ell, ell + FARTHER)));
         };
-        return ell <= LIKE && is_unlike(ones_) && (read == u'1' || is_unlike(capitals_)) ? u'l' : read;
+        return ell <= UNLIKE && is_unlike(ones_) && (read == u'1' || is_unlike(capitals_)) ? u'l' : read;
     }
 
-    char16_t one_or(const ReadLetter &letter, char16_t read) const
+    char16_t one_or(const Place &place, char16_t read) const
     {
-        return nearest(measure_shape(page_, letter.box), ones_).mean(1) <= LIKE ? u'1' : read;
+        return nearest(measure_shape(page_, place.letter().box), ones_).mean(1) <= LIKE ? u'1' : read;
     }
 
-    char16_t start_of_amount(const ReadLetter &letter, char16_t read) const
+    char16_t start_of_amount(const Place &place, char16_t read) const
     {
-        const PrintShape shape = measure_shape(page_, letter.box);
+        const PrintShape shape = measure_shape(page_, place.letter().box);
         const float five = nearest(shape, fives_).mean(1);
         if (five <= LIKE || (read == u'5' && five < UNLIKE))
             return u'5';
@@ -135,7 +145,7 @@ private:
 
 struct Rule {
     bool (*mayApply)(const Place &);
-    char16_t (Prints::*tell)(const ReadLetter &, char16_t read) const;
+    char16_t (Prints::*tell)(const Place &, char16_t read) const;
 };
 
 constexpr Rule RULES[] = {{may_be_litre, &Prints::litre_or},
@@ -156,19 +166,19 @@ void visit_letters(const PageToRead &page, std::vector<ReadZone> &zones, Visit v
 
 void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones)
 {
-    std::vector<std::pair<ReadLetter *, const Rule *>> doubtful;
+    std::vector<std::pair<Place, const Rule *>> doubtful;
     visit_letters(page, zones, [&](const Place &place) {
         for (const Rule &rule : RULES)
             if (rule.mayApply(place))
-                doubtful.emplace_back(&place.letter(), &rule);
+                doubtful.emplace_back(place, &rule);
     });
     if (doubtful.empty())
         return;
     Prints prints(page.bits);
     visit_letters(page, zones, [&](const Place &place) { prints.add(place); });
-    for (const auto &[letter, rule] : doubtful)
-        if (prints.is_clear(letter->box))
-            letter->code = U2I((prints.*rule->tell)(*letter, char16_t(I2U(letter->code))));
+    for (const auto &[place, rule] : doubtful)
+        if (ReadLetter &letter = place.letter(); prints.is_clear(letter.box))
+            letter.code = U2I((prints.*rule->tell)(place, char16_t(I2U(letter.code))));
 }
 
 } // namespace reading

@@ -64,6 +64,7 @@ public:
             if (i > 0 && is_figure(line_[i - 1])) {
                 read_low_capital(i);
                 read_pounds_and_ounces(i);
+                read_pieces(i);
                 read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
                 read_litre(i);
@@ -133,6 +134,13 @@ private:
         } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second, i - 1)) {
             put(second, U'\u0142'); // Polish money
         }
+    }
+
+    // "25 pcs" comes out as "25 pes", which is a word somewhere.
+    void read_pieces(size_t i)
+    {
+        if (begins_word(i) && latin_from(i) == U"pes")
+            line_[i + 1].character.code = U'c';
     }
 
     // The ink of a place that was cut into two letters; none where white stands between them.
