@@ -49,7 +49,6 @@ void FindColumns(Context &c)
     for (const CellTable &table : c.cellTables)
         c.figures.push_back(table.rect);
     KeepFigureTables(c);
-    KeepTerms(c);
 }
 
 // Rules and box sides have done their work when the zones are made.

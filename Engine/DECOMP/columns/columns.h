@@ -98,7 +98,6 @@ std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &); // "Name
 // ---- rows_of_terms.cpp ----
 // Terms and their explanations, also where little white stands between the two: commands, and what they do.
 std::vector<TermRows> FindTerms(const Context &, const PageWords &singleWords);
-void KeepTerms(Context &); // drops alleys between the two
 
 // ---- alleys_between_terms.cpp ----
 // With their explanations, in columns side by side; and between other lists with white in all of their lines.

@@ -375,15 +375,4 @@ std::vector<TermRows> FindTerms(const Context &c, const PageWords &singleWords)
     return Search(c, singleWords).find();
 }
 
-void KeepTerms(Context &c)
-{
-    std::erase_if(c.alleys, [&](const Alley &alley) {
-        int between = 0; // terms and their explanations
-        for (const TermRows &terms : c.terms)
-            if (alley.rect.left < terms.middle + c.words.height() && alley.rect.right > terms.middle - c.words.height())
-                between += Height(Intersect(alley.rect, terms.rect));
-        return 2 * between > Height(alley.rect);
-    });
-}
-
 } // namespace decomp
