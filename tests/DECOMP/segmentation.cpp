@@ -103,6 +103,25 @@ TEST_CASE("components that are no text become blocks of their kind")
     }
 }
 
+TEST_CASE("a small black area is a photograph on a page without shades, and else a shadow beside text")
+{
+    DrawnPage page(2000, 2200);
+    page.fill({400, 400, 500, 620});
+    page.fill({500, 520, 620, 620});
+    page.text({520, 420, 620, 500}); // in its corner
+    CImage grey;
+    page.scan(grey);
+    for (const bool hasShades : {false, true}) {
+        CAPTURE(hasShades);
+        PageContext c(page);
+        c.target = hasShades ? &grey : c.target;
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(types(c) == (hasShades ? "" : "g"));
+        CHECK(AnyInk(reduced, {130, 105, 155, 125}) == hasShades);
+    }
+}
+
 TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")
 {
     for (const int left : {500, 200}) {
@@ -156,6 +175,24 @@ TEST_CASE("columns of text fall into blocks of their own")
     }
     for (int i = 0; i < c.blockCount; ++i)
         CHECK((c.blocks[i].rect.right < 1300 || c.blocks[i].rect.left > 1180));
+}
+
+TEST_CASE("text flows around pictures, not around a bar code: beside that, numbers hang together with their texts")
+{
+    constexpr RECT CODE = {1300, 100, 2280, 200};
+    const auto rounds = [&](bool isPicture, bool isCode) {
+        DrawnPage page(2480, 3508);
+        page.text({200, 300, 1180, 1200});
+        PageContext c(page);
+        c.words = WordsOfPage(c);
+        if (isPicture)
+            c.photographs = {CODE};
+        if (isCode)
+            c.barCodes = {CODE};
+        return SmearIntoPieces(c);
+    };
+    CHECK(rounds(true, true) == rounds(false, false));
+    CHECK(rounds(true, false) < rounds(false, false));
 }
 
 TEST_CASE("units follow the resolution, but stay within their limits")
