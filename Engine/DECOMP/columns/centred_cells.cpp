@@ -115,11 +115,11 @@ private:
     // With a dash between two, as times have it: it is too low for a word.
     std::vector<Span> fields_of(const Row &row) const
     {
-        constexpr int WIDEST = 2; // heights of a letter
+        constexpr int WIDEST = 25; // tenths of a letter's height
         std::vector<Span> fields;
         for (const Span &field : row.fields) {
             std::vector<RECT> marks;
-            if (!fields.empty() && field.left - fields.back().right < WIDEST * height_) {
+            if (!fields.empty() && 10 * (field.left - fields.back().right) < WIDEST * height_) {
                 const RECT between = {fields.back().right, row.rect.top, field.left, row.rect.bottom};
                 add_marks(c_.image, &between, marks);
             }
