@@ -18,6 +18,7 @@
 #include "lost_tails.h"
 #include "name_initials.h"
 #include "old_figures.h"
+#include "overlooked_ink.h"
 #include "raised_marks.h"
 #include "repeated_letters.h"
 #include "rings.h"
@@ -66,6 +67,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},
+    {all_letters, [](LineRead &l) { doubt_figures_beside_overlooked_ink(l.letters, l.ink, l.blobs); }},
 };
 
 constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {

@@ -224,50 +224,105 @@ std::array<PlacedLetter, 3> parts_of(const PlacedLetter &letter, const Box &abov
     return parts;
 }
 
+// The figures on both sides of a stroke within a letter, as far as they can be told.
+struct Joined {
+    Box above, below;
+    std::vector<PlacedLetter> numerator, denominator;
+
+    static bool is_told(const std::vector<PlacedLetter> &figure)
+    {
+        return figure.size() == 1 && is_sure(figure.front());
+    }
+    bool is_fraction() const
+    {
+        return is_told(numerator) && is_told(denominator) &&
+               is_common(numerator.front().character.code, denominator.front().character.code);
+    }
+};
+
+std::optional<Joined> figures_within(const PlacedLetter &letter, const ReadFigures &read)
+{
+    constexpr int LEAST = 14;                        // pixels
+    constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
+    constexpr float FIGURE[] = {0.5f, 0.56f, 0.44f}; // heights of the fraction
+    const float height = float(letter.box.height()), width = float(letter.box.width());
+    if (height < LEAST || width < NARROW * height || width > WIDE * height)
+        return std::nullopt;
+    const std::optional<Stroke> stroke = stroke_within(letter);
+    if (!stroke)
+        return std::nullopt;
+    Joined joined;
+    for (const float figure : FIGURE) {
+        if (joined.numerator.size() != 1) {
+            joined.above = {letter.box.left, letter.box.top, letter.box.left + int(stroke->at(figure)),
+                            letter.box.top + int(figure * height)};
+            joined.numerator = read(joined.above);
+        }
+        if (joined.denominator.size() != 1) {
+            joined.below = {letter.box.left + int(stroke->at(1 - figure)) + 1, letter.box.bottom - int(figure * height),
+                            letter.box.right, letter.box.bottom};
+            joined.denominator = read(joined.below);
+        }
+    }
+    return joined;
+}
+
+std::vector<PlacedLetter> fraction_of(const PlacedLetter &letter, const Joined &joined)
+{
+    std::array<PlacedLetter, 3> parts = parts_of(letter, joined.above, joined.below);
+    parts[0].character = joined.numerator.front().character;
+    parts[2].character = joined.denominator.front().character;
+    return fraction_of(parts[0], parts[1], parts[2]);
+}
+
+void doubt(PlacedLetter &letter) { letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL); }
+
 // "\u00BD" whose parts touch comes out as a per cent sign, a 4 or another fraction.
 void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
 {
     constexpr std::u32string_view MISTAKEN = U"%4\u00BC\u00BD\u00BE\"\u201C\u201D\u00A5";
-    constexpr int LEAST = 14;                        // pixels
-    constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
-    constexpr float FIGURE[] = {0.5f, 0.56f, 0.44f}; // heights of the fraction
     PlacedLetter &letter = line[i];
-    const float height = float(letter.box.height()), width = float(letter.box.width());
     const bool isMoney = is_any_of(letter, U"\u00A5") && i + 1 < line.size() && is_figure(line[i + 1].character.code);
-    if (!is_any_of(letter, MISTAKEN) || isMoney || height < LEAST || width < NARROW * height || width > WIDE * height)
+    if (!is_any_of(letter, MISTAKEN) || isMoney)
         return;
-    const std::optional<Stroke> stroke = stroke_within(letter);
-    if (!stroke)
+    const std::optional<Joined> joined = figures_within(letter, read);
+    if (!joined)
         return;
-    Box above, below;
-    std::vector<PlacedLetter> numerator, denominator;
-    for (const float figure : FIGURE) {
-        if (numerator.size() != 1) {
-            above = {letter.box.left, letter.box.top, letter.box.left + int(stroke->at(figure)),
-                     letter.box.top + int(figure * height)};
-            numerator = read(above);
-        }
-        if (denominator.size() != 1) {
-            below = {letter.box.left + int(stroke->at(1 - figure)) + 1, letter.box.bottom - int(figure * height),
-                     letter.box.right, letter.box.bottom};
-            denominator = read(below);
-        }
-    }
-    const auto is_told = [](const std::vector<PlacedLetter> &figure) {
-        return figure.size() == 1 && is_sure(figure.front());
-    };
-    if (!is_told(numerator) || !is_told(denominator) ||
-        !is_common(numerator.front().character.code, denominator.front().character.code)) {
-        const char32_t expected = letter.character.code == U'\u00BD' ? U'2' : U'4';
-        if (letter.character.code == U'4' ||
-            (letter.character.code != U'%' && is_told(denominator) && denominator.front().character.code != expected))
-            letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
+    if (joined->is_fraction()) {
+        put(fraction_of(letter, *joined), line, line.begin() + long(i), line.begin() + long(i) + 1);
         return;
     }
-    std::array<PlacedLetter, 3> parts = parts_of(letter, above, below);
-    parts[0].character = numerator.front().character;
-    parts[2].character = denominator.front().character;
-    put(fraction_of(parts[0], parts[1], parts[2]), line, line.begin() + long(i), line.begin() + long(i) + 1);
+    const char32_t expected = letter.character.code == U'\u00BD' ? U'2' : U'4';
+    if (letter.character.code == U'4' || (letter.character.code != U'%' && Joined::is_told(joined->denominator) &&
+                                          joined->denominator.front().character.code != expected))
+        doubt(letter);
+}
+
+// Or as two letters: "\u00BC cup" as "Ya cup", and "\u00BE" as "34". The first ends above the line, or the second is lower.
+void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall, const ReadFigures &read)
+{
+    constexpr std::u32string_view FIRST = U"Y\u00A5V'\u2019\"\u201C\u201D%1357\u00B9", SECOND = U"aesAc2348\u00A2";
+    constexpr float APART = 0.2f, AS_HIGH = 0.85f; // heights of both; of a tall letter
+    const auto begins_word = [&](size_t at) { return at >= line.size() || line[at].character.startsWord; };
+    if (!is_any_of(line[i], FIRST) || !is_any_of(line[i + 1], SECOND) || begins_word(i + 1) || !begins_word(i + 2) ||
+        (i > 0 && !begins_word(i) && !is_figure(line[i - 1].character.code)))
+        return;
+    PlacedLetter both = line[i];
+    for (const Run &run : line[i + 1].ink)
+        both.take(run);
+    const float apart = APART * float(both.box.height());
+    if (float(both.box.height()) < AS_HIGH * tall) // old figures
+        return;
+    if (float(line[i + 1].box.bottom - line[i].box.bottom) < apart &&
+        float(line[i + 1].box.top - line[i].box.top) < apart)
+        return;
+    const std::optional<Joined> joined = figures_within(both, read);
+    if (joined && joined->is_fraction()) {
+        put(fraction_of(both, *joined), line, line.begin() + long(i), line.begin() + long(i) + 2);
+    } else if (joined) {
+        doubt(line[i]);
+        doubt(line[i + 1]);
+    }
 }
 
 } // namespace
@@ -290,6 +345,9 @@ void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     }
     for (size_t i = 0; i < line.size(); ++i)
         read_joined_fraction(line, i, readPart);
+    const float tall = tall_height(line);
+    for (size_t i = 0; i + 1 < line.size(); ++i)
+        read_parted_fraction(line, i, tall, readPart);
     for (size_t i = 1; i < line.size(); ++i)
         if (is_any_of(line[i], U"\u00BC\u00BD\u00BE") && !line[i].character.startsWord)
             part_number(line, i - 1, read);

@@ -329,6 +329,29 @@ TEST_CASE("two thirds whose figures touch their stroke are no per cent")
     CHECK(page.text() == "Please add 25 2/3 lb. They measured 25% of all.");
 }
 
+TEST_CASE("an amount is doubtful where its fraction was taken for other figures, or overlooked")
+{
+    const struct {
+        const char *file;
+        std::u32string amount;
+    } cases[] = {{"parted_fraction.png", U"34"}, {"overlooked_half.png", U"5\u00B9"}};
+    for (const auto &c : cases) {
+        CAPTURE(c.file);
+        Page page((QV_TEST_DATA "/" + std::string(c.file)).c_str());
+        REQUIRE(ZovPreprocessImg(page) == ZOV_OK);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::u32string read, doubtful;
+        for (const LETTER &letter : page.letters()) {
+            read += letter.code;
+            if ((letter.doubt & 0x7F) >= 64)
+                doubtful += letter.code;
+        }
+        CHECK((read.find(c.amount) == read.npos || doubtful.find(c.amount) != doubtful.npos));
+        CHECK(doubtful.size() < read.size() / 2);
+    }
+}
+
 TEST_CASE("a comma whose tail fell to pieces is one, however few are left on a clean page")
 {
     const struct {
@@ -443,6 +466,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
     } cases[] = {
         {"NimbusSans-Regular.otf", U"Part III of http://www.example.org says: boards of 2\u00D74; 7 boxes"},
         {"NimbusSans-Regular.otf", U"Add \u00BD cup or 1\u00BE of 50%"},
+        {"NimbusRoman-Regular.otf", U"Add 1/8 cup of milk, 2/3 cup of oats"},
         {"NimbusSans-Regular.otf", U"Take 25 pcs of US$ 41.55 each"},
         {"NimbusRoman-Regular.otf", U"Add 5 lb of flour, 2\u00BC lb of sugar (14 oz) and 1 lb 1 oz."},
         {"NimbusRoman-Regular.otf", U"They are 30 \u00B5m thick, at 3 pm as at 5 am."},
