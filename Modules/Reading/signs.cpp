@@ -551,6 +551,26 @@ void read_zeros_before_points(std::vector<PlacedLetter> &line)
             line[i].character.code = U'0';
 }
 
+// "12 \u00B1 25" comes out as "I2 \u00B1 25" where an I and a 1 look alike: there are numbers on both sides.
+void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view LETTERS = U"IlOo", FIGURES = U"1100";
+    const auto may_be_figure = [&](size_t i) { return is_digit(line[i]) || is_any_of(line[i], LETTERS); };
+    for (size_t sign = 1; sign < line.size(); ++sign) {
+        if (!is_any_of(line[sign], U"\u00B1"))
+            continue;
+        size_t first = sign;
+        while (first > 0 && may_be_figure(first - 1) && (first == sign || !line[first].character.startsWord))
+            --first;
+        if (first == sign || !line[first].character.startsWord ||
+            std::none_of(line.begin() + long(first), line.begin() + long(sign), is_digit))
+            continue;
+        for (size_t i = first; i < sign; ++i)
+            if (const size_t letter = LETTERS.find(line[i].character.code); letter != LETTERS.npos)
+                line[i].character.code = FIGURES[letter];
+    }
+}
+
 void read_figures_in_words(std::vector<PlacedLetter> &line)
 {
     const auto is_part = [&](size_t i) {
@@ -886,6 +906,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_flags_as_ones(line);
         read_narrow_letters_as_zeros(line);
         read_zeros_before_points(line);
+        read_numbers_beside_plus_minus(line);
         read_figures_in_words(line);
     }
 }

@@ -100,13 +100,14 @@ private:
         return first < i ? latin_from(first) : std::u32string();
     }
 
-    // Than figures; "1/8" is as high as one.
+    // Than figures; "1/8" is as high as one, and as the line's tall letters.
     bool is_low(const PlacedLetter &letter, size_t figure) const
     {
         constexpr float LOW = 0.85f;
         const bool isFraction = figure > 1 && is_any_of(line_[figure - 1], U"/");
         const int top = line_[isFraction ? figure - 2 : figure].box.top;
-        return float(letter.box.height()) < LOW * float(line_[figure].box.bottom - top);
+        const float height = float(line_[figure].box.bottom - top);
+        return float(letter.box.height()) < LOW * (isFraction ? std::max(height, tall_) : height);
     }
 
     // "1/8 Cups": small letters that look like their capitals are told by their height.
