@@ -114,6 +114,19 @@ TEST_CASE("print on a ground that runs from light to dark is inverted when it is
     }
 }
 
+TEST_CASE("a dark page is not inverted for a little more white print than black")
+{
+    const Bitmap text = from_pix(set_text(WIDTH, HEIGHT).get());
+    Bitmap page(WIDTH, HEIGHT, 8);
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            page.line(y)[x] = uint8_t(!text.black(x, y) ? 180 - 100 * y / HEIGHT : 9 * x < 4 * WIDTH ? 10 : 246);
+    CImage image;
+    fill_page(image, page, 8);
+    REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
+    CHECK(!image.GetInversion());
+}
+
 TEST_CASE("only the zones with white print are inverted")
 {
     const PixPtr set = set_text(WIDTH, HEIGHT);
