@@ -48,6 +48,9 @@ bool IsPhotograph(const Context &, const RECT &picture);
 // In pixels of Context::image, without areas that hold lines of print.
 std::vector<RECT> FindPhotographs(const Context &);
 
+// ---- rows_of_photographs.cpp ----
+std::vector<RECT> PhotographsInRows(const Context &); // of a list, with those that are known
+
 // ---- listed_pictures.cpp ----
 std::vector<RECT> PicturesOfLists(const Context &); // that are no photographs yet
 

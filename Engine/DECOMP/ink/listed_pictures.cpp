@@ -7,6 +7,7 @@
 
 #include "DECOMP/ink/components.h"
 #include "DECOMP/ink/ink.h"
+#include "DECOMP/ink/picture_column.h"
 #include "IMG/marks.h"
 #include "img.h"
 #include "medians.h"
@@ -27,6 +28,7 @@ public:
         if (!lock)
             return;
         ReducedBitmap page = ReducePage(lock.bits(), c.image->BytesPerLine(), c.pageWidth, c.pageHeight, c.reduceY);
+        add_cleaned_away(page);
         clear_rules(page);
         for (const RECT &photograph : c.photographs)
             ClearRect(page, Widened(ToReduced(c, photograph), 1));
@@ -50,7 +52,7 @@ public:
             const std::vector<RECT> column = take_column(large);
             if (!is_list(column))
                 continue;
-            for (const RECT &r : with_parts(column))
+            for (const RECT &r : whole(column))
                 if (!is_print(r) && !IsPhotograph(c_, ToPage(c_, Widened(r, -1))))
                     found.push_back(ToPage(c_, r));
         }
@@ -61,6 +63,24 @@ private:
     bool is_size_of_picture(const RECT &r) const
     {
         return std::min(Width(r), Height(r)) >= LEAST * inch_ && std::max(Width(r), Height(r)) <= MOST * inch_;
+    }
+
+    // Emblems in one shade, drawn with dots, leave a black-and-white page as tints do.
+    void add_cleaned_away(ReducedBitmap &page) const
+    {
+        if (c_.target->BitsPerPixel() != 1 || c_.target == c_.image)
+            return;
+        const SIZE size = {page.width(), page.height()};
+        CImage raw;
+        if (!raw.GetImageArea(c_.target, nullptr, &size, IMG_STRETCH_OR))
+            return;
+        ReducedBitmap whole(size.cx, size.cy);
+        for (int y = 0; y < size.cy; ++y)
+            std::copy_n(raw.GetLineAddress(y), (size.cx + 7) / 8, whole.row(y));
+        whole = Opened(whole, 1); // ruling lines are thinner
+        for (int y = 0; y < size.cy; ++y)
+            std::transform(whole.row(y), whole.row(y) + whole.bytes_per_line(), page.row(y), page.row(y),
+                           std::bit_or());
     }
 
     bool is_known(const RECT &r) const
@@ -75,10 +95,16 @@ private:
     bool is_drawn(const RECT &r) const
     {
         constexpr int LARGE = 7; // a seventh of an inch, both ways
-        const RECT area = Intersect(ToPage(c_, r), c_.image->Bounds());
+        const bool isBlackWhite = c_.target->BitsPerPixel() == 1;
+        const double scale = isBlackWhite ? c_.scale : 1;
+        const RECT place = ToPage(c_, r);
+        CImage *const page = isBlackWhite ? c_.target : c_.image;
+        const auto scaled = [scale](int v) { return int(v / scale); };
+        const RECT area = Intersect({scaled(place.left), scaled(place.top), scaled(place.right), scaled(place.bottom)},
+                                    page->Bounds());
         std::vector<RECT> marks;
-        add_marks(c_.image, &area, marks);
-        const auto is_large = [this](const RECT &m) { return LARGE * std::min(Width(m), Height(m)) >= c_.unit; };
+        add_marks(page, &area, marks);
+        const auto is_large = [&](const RECT &m) { return LARGE * std::min(Width(m), Height(m)) * scale >= c_.unit; };
         return is_known(r) || (std::any_of(marks.begin(), marks.end(), is_large) && !is_print(r));
     }
 
@@ -165,40 +191,29 @@ private:
         return column;
     }
 
-    // With what belongs to its pictures, and those that fell into small parts.
-    std::vector<RECT> with_parts(std::vector<RECT> column) const
+    // With their light parts, and with those that are light all over.
+    std::vector<RECT> whole(std::vector<RECT> column) const
     {
-        constexpr double NEAR = 0.1; // inches
-        const int near = int(NEAR * inch_);
         std::vector<int> heights, widths;
-        RECT all{};
         for (const RECT &r : column) {
             heights.push_back(Height(r));
             widths.push_back(Width(r));
-            all = Hull(all, r);
         }
-        const int height = median(heights), width = median(widths);
-        std::vector<RECT> parts = pieces_;
-        std::erase_if(parts, [&](const RECT &r) {
-            return r.left < all.left - near || r.right > all.right + near || r.bottom < all.top - 2 * height ||
-                   r.top > all.bottom + 2 * height;
-        });
-        std::sort(parts.begin(), parts.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        RECT all{};
+        for (const RECT &r : column)
+            if (10 * Width(r) <= 13 * median(widths))
+                all = Hull(all, r);
+        const PictureColumn place(c_, all, column);
         std::vector<RECT> others;
-        for (const RECT &part : parts) {
-            const auto picture =
-                std::find_if(column.begin(), column.end(), [&](const RECT &r) { return OverlapDown(r, part); });
-            if (picture != column.end())
-                *picture = Hull(*picture, part);
-            else if (!others.empty() && part.top <= others.back().bottom + near &&
-                     Height(Hull(others.back(), part)) <= height + near)
-                others.back() = Hull(others.back(), part);
-            else
-                others.push_back(part);
+        for (const RECT &r : place.pictures(*std::max_element(heights.begin(), heights.end()))) {
+            const auto meets = [&](const RECT &picture) { return OverlapDown(picture, r); };
+            const auto picture = std::find_if(column.begin(), column.end(), meets);
+            if (picture == column.end())
+                others.push_back(r);
+            else if (std::count_if(column.begin(), column.end(), meets) == 1)
+                *picture = Hull(*picture, r);
         }
-        for (const RECT &r : others)
-            if (2 * Height(r) > height && 2 * Width(r) > width)
-                column.push_back(r);
+        column.insert(column.end(), others.begin(), others.end());
         return column;
     }
 

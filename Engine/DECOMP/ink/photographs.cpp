@@ -254,6 +254,10 @@ bool IsPhotograph(const Context &c, const RECT &picture)
 void TakePhotographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
+    for (const RECT &r : PhotographsInRows(c)) {
+        std::erase_if(c.photographs, [&](const RECT &part) { return 2 * Area(Intersect(r, part)) > Area(part); });
+        c.photographs.push_back(r);
+    }
     c.barCodes = FindBarCodes(c);
     c.photographs.insert(c.photographs.end(), c.barCodes.begin(), c.barCodes.end());
     for (const RECT &listed : PicturesOfLists(c)) {

@@ -161,4 +161,33 @@ ReducedBitmap DilateCross(const ReducedBitmap &bitmap)
     return wide;
 }
 
+namespace {
+
+void dilate(ReducedBitmap &bitmap, int times)
+{
+    for (int i = 0; i < times; ++i)
+        bitmap = DilateCross(bitmap);
+}
+
+// Pixels beyond the right edge stay white.
+void invert(ReducedBitmap &bitmap)
+{
+    for (int y = 0; y < bitmap.height(); ++y) {
+        uint8_t *const row = bitmap.row(y);
+        each_word(0, bitmap.width(), [&](int at, uint64_t mask) { store_word(row + at, load_word(row + at) ^ mask); });
+    }
+}
+
+} // namespace
+
+ReducedBitmap Opened(const ReducedBitmap &bitmap, int half)
+{
+    ReducedBitmap opened = bitmap;
+    invert(opened);
+    dilate(opened, half);
+    invert(opened);
+    dilate(opened, half);
+    return opened;
+}
+
 } // namespace decomp

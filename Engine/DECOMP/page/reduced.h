@@ -21,6 +21,8 @@ void FillRect(ReducedBitmap &, const RECT &);
 
 // Every set pixel spreads to its four neighbours.
 ReducedBitmap DilateCross(const ReducedBitmap &);
+// Without what is thinner than 2 * `half` + 1 pixels.
+ReducedBitmap Opened(const ReducedBitmap &, int half);
 
 inline RECT ToPage(const Context &c, const RECT &r)
 {

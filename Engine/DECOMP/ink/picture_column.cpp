@@ -1,0 +1,135 @@
+#include "DECOMP/ink/picture_column.h"
+
+#include <algorithm>
+
+#include "DECOMP/ink/ink.h"
+
+namespace decomp {
+
+namespace {
+
+constexpr int MARGIN = 2;  // columns at either side that may hold an edge
+constexpr int INK = 4;     // levels below the paper's, over a whole row
+constexpr int STROKE = 30; // levels, in one place
+
+} // namespace
+
+PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<RECT> &known) : c_(c)
+{
+    constexpr int FARTHEST = 6; // times the known ones' height
+    const int reach = FARTHEST * Height(known.front());
+    place_ = Intersect(Widened(place, 0, reach), {0, 0, c.pageWidth / c.reduceX, c.pageHeight / c.reduceY});
+    CImage &source = *c.greys();
+    const auto on_source = [&c](int v) { return int(v / c.scale); };
+    const RECT r = ToPage(c, place_);
+    const RECT area =
+        Intersect({on_source(r.left), on_source(r.top), on_source(r.right), on_source(r.bottom)}, source.Bounds());
+    const SIZE size = {Width(place_), Height(place_)};
+    if (Width(place_) <= 2 * MARGIN || Empty(area) || !greys_.GetImageArea(&source, &area, &size, IMG_STRETCH_GRAY))
+        return;
+    for (int y = 0; y < greys_.Height(); ++y)
+        means_.push_back(mean_of(y));
+    find_paper(known);
+    for (int y = 0; y < greys_.Height(); ++y)
+        inked_.push_back(is_inked(y));
+    leave_out_rules();
+}
+
+int PictureColumn::level(int x, int y) const
+{
+    const int step = greys_.BitsPerPixel() / 8;
+    return greys_.GetLineAddress(y)[x * step + step / 2];
+}
+
+int PictureColumn::mean_of(int y) const
+{
+    int sum = 0;
+    for (int x = MARGIN; x < greys_.Width() - MARGIN; ++x)
+        sum += level(x, y);
+    return sum / (greys_.Width() - 2 * MARGIN);
+}
+
+// Right above and below the pictures that are known.
+void PictureColumn::find_paper(const std::vector<RECT> &known)
+{
+    constexpr int AROUND = 6; // rows
+    const auto mean_at = [this](int y) { return y < 0 || y >= int(means_.size()) ? 0 : means_[size_t(y)]; };
+    for (const RECT &r : known) {
+        int paper = 0;
+        for (int i = 1; i <= AROUND; ++i)
+            paper = std::max({paper, mean_at(r.top - place_.top - i), mean_at(r.bottom + i - place_.top)});
+        paper_.push_back({(r.top + r.bottom) / 2 - place_.top, paper});
+    }
+}
+
+int PictureColumn::paper_at(int y) const
+{
+    const auto is_nearer = [y](const auto &a, const auto &b) { return std::abs(a.first - y) < std::abs(b.first - y); };
+    return std::min_element(paper_.begin(), paper_.end(), is_nearer)->second;
+}
+
+bool PictureColumn::is_inked(int y) const
+{
+    const int paper = paper_at(y);
+    if (means_[size_t(y)] < paper - INK)
+        return true;
+    for (int x = MARGIN; x < greys_.Width() - MARGIN; ++x)
+        if (level(x, y) < paper - STROKE)
+            return true;
+    return false;
+}
+
+void PictureColumn::leave_out_rules()
+{
+    for (const RuleLine &rule : c_.horizontalRules) {
+        const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
+        const RECT r = ToReduced(c_, {rule.x, top, rule.x + rule.length, bottom + 1});
+        if (r.left < place_.left && r.right > place_.right)
+            leave_out(r);
+    }
+}
+
+void PictureColumn::leave_out(const RECT &r)
+{
+    constexpr int EDGE = 2; // rows
+    const int end = std::min(r.bottom - place_.top + EDGE, int(inked_.size()));
+    for (int y = std::max(0, r.top - place_.top - EDGE); y < end; ++y)
+        inked_[size_t(y)] = false;
+}
+
+RECT PictureColumn::rect_of(const std::vector<Rows> &parts) const
+{
+    return {place_.left, place_.top + parts.front().top, place_.right, place_.top + parts.back().bottom};
+}
+
+// Captions and heads of columns have white around them, as light parts of pictures may have.
+bool PictureColumn::is_text(const Rows &part, int height) const
+{
+    return 2 * (part.bottom - part.top) <= height && IsPrint(c_, ToPage(c_, rect_of({part})));
+}
+
+std::vector<RECT> PictureColumn::pictures(int height) const
+{
+    constexpr int LEAST = 6, WHOLE = 11, MOST = 13; // tenths of the height
+    std::vector<RECT> found;
+    std::vector<Rows> parts;
+    const auto take = [&] {
+        if (!parts.empty())
+            if (const RECT r = rect_of(parts); 10 * Height(r) >= LEAST * height && 10 * Height(r) <= MOST * height)
+                found.push_back(r);
+        parts.clear();
+    };
+    for (auto start = inked_.begin(), end = start; (start = std::find(end, inked_.end(), true)) != inked_.end();) {
+        end = std::find(start, inked_.end(), false);
+        const Rows part = {int(start - inked_.begin()), int(end - inked_.begin())};
+        const bool isText = is_text(part, height);
+        if (isText || (!parts.empty() && 10 * (part.bottom - parts.front().top) > WHOLE * height))
+            take();
+        if (!isText)
+            parts.push_back(part);
+    }
+    take();
+    return found;
+}
+
+} // namespace decomp

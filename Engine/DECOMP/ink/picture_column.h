@@ -1,0 +1,46 @@
+// The place where the pictures of a list stand below each other, on the page as it came. All lengths are those of the reduced page.
+//
+// Some of them are known. Pale ones leave hardly anything in black and white, light parts of others are missing there, and text may
+// touch them; but all stand between the same edges, with paper or a ruling line between one and the next.
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "DECOMP/page/context.h"
+#include "img.h"
+
+namespace decomp {
+
+class PictureColumn {
+public:
+    // `known`: at least one. The column may go on above and below `place`.
+    PictureColumn(const Context &, RECT place, const std::vector<RECT> &known);
+
+    void leave_out(const RECT &);
+
+    // As wide as the column, and about as high.
+    std::vector<RECT> pictures(int height) const;
+
+private:
+    struct Rows {
+        int top, bottom;
+    };
+    bool is_text(const Rows &, int height) const;
+    RECT rect_of(const std::vector<Rows> &) const;
+    int level(int x, int y) const;
+    int mean_of(int y) const;
+    int paper_at(int y) const;
+    bool is_inked(int y) const;
+    void find_paper(const std::vector<RECT> &known);
+    void leave_out_rules();
+
+    const Context &c_;
+    RECT place_;
+    CImage greys_;
+    std::vector<int> means_;                 // of the rows
+    std::vector<std::pair<int, int>> paper_; // rows, and its levels there
+    std::vector<bool> inked_;                // rows
+};
+
+} // namespace decomp
