@@ -356,7 +356,8 @@ private:
                 continue;
             }
             take_out(zone.rect);
-            all.insert(all.end(), ink.inCells.begin(), ink.inCells.end());
+            std::copy_if(ink.inCells.begin(), ink.inCells.end(), std::back_inserter(all),
+                         [&](const RECT &drawing) { return !is_picture_of_layout(drawing, page_); });
         }
         return all;
     }

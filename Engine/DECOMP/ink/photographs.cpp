@@ -254,10 +254,14 @@ bool IsPhotograph(const Context &c, const RECT &picture)
 void TakePhotographs(Context &c)
 {
     c.photographs = FindPhotographs(c);
-    for (const RECT &r : PhotographsInRows(c)) {
-        std::erase_if(c.photographs, [&](const RECT &part) { return 2 * Area(Intersect(r, part)) > Area(part); });
-        c.photographs.push_back(r);
-    }
+    const std::vector<RECT> inRows = PhotographsInRows(c);
+    std::erase_if(c.photographs, [&](const RECT &part) {
+        int64_t common = 0;
+        for (const RECT &r : inRows)
+            common += Area(Intersect(r, part));
+        return 2 * common > Area(part);
+    });
+    c.photographs.insert(c.photographs.end(), inRows.begin(), inRows.end());
     c.barCodes = FindBarCodes(c);
     c.photographs.insert(c.photographs.end(), c.barCodes.begin(), c.barCodes.end());
     for (const RECT &listed : PicturesOfLists(c)) {

@@ -8,45 +8,52 @@ namespace decomp {
 
 namespace {
 
-constexpr int MARGIN = 2;  // columns at either side that may hold an edge
-constexpr int INK = 4;     // levels below the paper's, over a whole row
-constexpr int STROKE = 30; // levels, in one place
+constexpr int MARGIN = 2;   // columns at either side that may hold an edge
+constexpr int INK = 4;      // levels below the paper's, over a whole row
+constexpr int STROKE = 30;  // levels, in one place
+constexpr int FARTHEST = 6; // heights that the column may go on
 
 } // namespace
 
-PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<RECT> &known) : c_(c)
+Greys::Greys(const Context &c, const RECT &place)
 {
-    constexpr int FARTHEST = 6; // times the known ones' height
-    const int reach = FARTHEST * Height(known.front());
-    place_ = Intersect(Widened(place, 0, reach), {0, 0, c.pageWidth / c.reduceX, c.pageHeight / c.reduceY});
     CImage &source = *c.greys();
     const auto on_source = [&c](int v) { return int(v / c.scale); };
-    const RECT r = ToPage(c, place_);
+    const RECT r = ToPage(c, place);
     const RECT area =
         Intersect({on_source(r.left), on_source(r.top), on_source(r.right), on_source(r.bottom)}, source.Bounds());
-    const SIZE size = {Width(place_), Height(place_)};
-    if (Width(place_) <= 2 * MARGIN || Empty(area) || !greys_.GetImageArea(&source, &area, &size, IMG_STRETCH_GRAY))
-        return;
-    for (int y = 0; y < greys_.Height(); ++y)
-        means_.push_back(mean_of(y));
-    find_paper(known);
-    for (int y = 0; y < greys_.Height(); ++y)
-        inked_.push_back(is_inked(y));
-    leave_out_rules();
+    const SIZE size = {Width(place), Height(place)};
+    if (!Empty(area) && greys_.GetImageArea(&source, &area, &size, IMG_STRETCH_GRAY))
+        height_ = greys_.Height();
 }
 
-int PictureColumn::level(int x, int y) const
+int Greys::level(int x, int y) const
 {
     const int step = greys_.BitsPerPixel() / 8;
     return greys_.GetLineAddress(y)[x * step + step / 2];
 }
 
+PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<RECT> &known)
+    : c_(c), place_(Intersect(Widened(place, 0, FARTHEST * Height(known.front())),
+                              {0, 0, c.pageWidth / c.reduceX, c.pageHeight / c.reduceY})),
+      greys_(c, place_)
+{
+    if (Width(place_) <= 2 * MARGIN)
+        return;
+    for (int y = 0; y < greys_.height(); ++y)
+        means_.push_back(mean_of(y));
+    find_paper(known);
+    for (int y = 0; y < greys_.height(); ++y)
+        inked_.push_back(is_inked(y));
+    leave_out_rules();
+}
+
 int PictureColumn::mean_of(int y) const
 {
     int sum = 0;
-    for (int x = MARGIN; x < greys_.Width() - MARGIN; ++x)
-        sum += level(x, y);
-    return sum / (greys_.Width() - 2 * MARGIN);
+    for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
+        sum += greys_.level(x, y);
+    return sum / (Width(place_) - 2 * MARGIN);
 }
 
 // Right above and below the pictures that are known.
@@ -73,8 +80,8 @@ bool PictureColumn::is_inked(int y) const
     const int paper = paper_at(y);
     if (means_[size_t(y)] < paper - INK)
         return true;
-    for (int x = MARGIN; x < greys_.Width() - MARGIN; ++x)
-        if (level(x, y) < paper - STROKE)
+    for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
+        if (greys_.level(x, y) < paper - STROKE)
             return true;
     return false;
 }
@@ -102,10 +109,17 @@ RECT PictureColumn::rect_of(const std::vector<Rows> &parts) const
     return {place_.left, place_.top + parts.front().top, place_.right, place_.top + parts.back().bottom};
 }
 
-// Captions and heads of columns have white around them, as light parts of pictures may have.
-bool PictureColumn::is_text(const Rows &part, int height) const
+// Captions and heads of columns stand there, too. Photographs may have rows of marks, but those of text have more white than ink.
+bool PictureColumn::is_text(const Rows &part) const
 {
-    return 2 * (part.bottom - part.top) <= height && IsPrint(c_, ToPage(c_, rect_of({part})));
+    const RECT r = rect_of({part});
+    if (!IsPrint(c_, ToPage(c_, r)))
+        return false;
+    int toned = 0;
+    for (int y = part.top; y < part.bottom; ++y)
+        for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
+            toned += greys_.level(x, y) < paper_at(y) - INK;
+    return 2 * toned < Height(r) * (Width(r) - 2 * MARGIN);
 }
 
 std::vector<RECT> PictureColumn::pictures(int height) const
@@ -122,7 +136,7 @@ std::vector<RECT> PictureColumn::pictures(int height) const
     for (auto start = inked_.begin(), end = start; (start = std::find(end, inked_.end(), true)) != inked_.end();) {
         end = std::find(start, inked_.end(), false);
         const Rows part = {int(start - inked_.begin()), int(end - inked_.begin())};
-        const bool isText = is_text(part, height);
+        const bool isText = is_text(part);
         if (isText || (!parts.empty() && 10 * (part.bottom - parts.front().top) > WHOLE * height))
             take();
         if (!isText)
@@ -130,6 +144,48 @@ std::vector<RECT> PictureColumn::pictures(int height) const
     }
     take();
     return found;
+}
+
+namespace {
+
+// Right across a picture. Pieces of a row even out the dots of printed ones.
+bool is_edge(const Greys &greys, int width, int y)
+{
+    constexpr int PIECE = 8, STEP = 16; // pixels, levels
+    int edges = 0;
+    for (int left = 0; left + PIECE <= width; left += PIECE) {
+        int change = 0;
+        for (int x = left; x < left + PIECE; ++x)
+            change += greys.level(x, y + 1) + greys.level(x, y + 2) - greys.level(x, y - 1) - greys.level(x, y - 2);
+        edges += std::abs(change) > 2 * PIECE * STEP;
+    }
+    return 10 * edges > 6 * (width / PIECE);
+}
+
+} // namespace
+
+std::vector<RECT> PartsOfStack(const Context &c, const RECT &stack, int least)
+{
+    constexpr int FEWEST = 3, AROUND = 2; // pictures; rows
+    const Greys greys(c, stack);
+    const auto is_end = [&](int end) {
+        for (int y = end - AROUND; y <= end + AROUND; ++y)
+            if (is_edge(greys, Width(stack), y))
+                return true;
+        return false;
+    };
+    for (int count = greys.height() / least; count >= FEWEST; --count) {
+        std::vector<RECT> parts;
+        int ends = 0;
+        for (int i = 0; i < count; ++i) {
+            const int top = i * Height(stack) / count;
+            ends += i > 0 && is_end(top);
+            parts.push_back({stack.left, stack.top + top, stack.right, stack.top + (i + 1) * Height(stack) / count});
+        }
+        if (4 * ends >= 3 * (count - 1)) // two pale ones may meet
+            return parts;
+    }
+    return {};
 }
 
 } // namespace decomp

@@ -12,6 +12,21 @@
 
 namespace decomp {
 
+// A part of that page, as small as the reduced one.
+class Greys {
+public:
+    Greys(const Context &, const RECT &place);
+    int height() const { return height_; } // 0 when there are none
+    int level(int x, int y) const;
+
+private:
+    CImage greys_;
+    int height_ = 0;
+};
+
+// Photographs that touch each other: an edge right across, again and again after the same height, `least` or more. Nothing for others.
+std::vector<RECT> PartsOfStack(const Context &, const RECT &stack, int least);
+
 class PictureColumn {
 public:
     // `known`: at least one. The column may go on above and below `place`.
@@ -26,9 +41,8 @@ private:
     struct Rows {
         int top, bottom;
     };
-    bool is_text(const Rows &, int height) const;
+    bool is_text(const Rows &) const;
     RECT rect_of(const std::vector<Rows> &) const;
-    int level(int x, int y) const;
     int mean_of(int y) const;
     int paper_at(int y) const;
     bool is_inked(int y) const;
@@ -36,8 +50,8 @@ private:
     void leave_out_rules();
 
     const Context &c_;
-    RECT place_;
-    CImage greys_;
+    const RECT place_;
+    Greys greys_;
     std::vector<int> means_;                 // of the rows
     std::vector<std::pair<int, int>> paper_; // rows, and its levels there
     std::vector<bool> inked_;                // rows
