@@ -11,6 +11,7 @@ namespace {
 constexpr int MARGIN = 2;   // columns at either side that may hold an edge
 constexpr int INK = 4;      // levels below the paper's, over a whole row
 constexpr int STROKE = 30;  // levels, in one place
+constexpr int AROUND = 6;   // rows above and below a picture that show the paper
 constexpr int FARTHEST = 6; // heights that the column may go on
 
 } // namespace
@@ -36,7 +37,7 @@ int Greys::level(int x, int y) const
 PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<RECT> &known)
     : c_(c), place_(Intersect(Widened(place, 0, FARTHEST * Height(known.front())),
                               {0, 0, c.pageWidth / c.reduceX, c.pageHeight / c.reduceY})),
-      greys_(c, place_)
+      greys_(c, place_), bars_(TurnedAreas(c))
 {
     if (Width(place_) <= 2 * MARGIN)
         return;
@@ -45,6 +46,8 @@ PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<REC
     find_paper(known);
     for (int y = 0; y < greys_.height(); ++y)
         inked_.push_back(is_inked(y));
+    if (is_patterned(known))
+        inked_.clear();
     leave_out_rules();
 }
 
@@ -59,7 +62,6 @@ int PictureColumn::mean_of(int y) const
 // Right above and below the pictures that are known.
 void PictureColumn::find_paper(const std::vector<RECT> &known)
 {
-    constexpr int AROUND = 6; // rows
     const auto mean_at = [this](int y) { return y < 0 || y >= int(means_.size()) ? 0 : means_[size_t(y)]; };
     for (const RECT &r : known) {
         int paper = 0;
@@ -67,6 +69,20 @@ void PictureColumn::find_paper(const std::vector<RECT> &known)
             paper = std::max({paper, mean_at(r.top - place_.top - i), mean_at(r.bottom + i - place_.top)});
         paper_.push_back({(r.top + r.bottom) / 2 - place_.top, paper});
     }
+}
+
+// On squared paper there is ink in every row.
+bool PictureColumn::is_patterned(const std::vector<RECT> &known) const
+{
+    int rows = 0, inked = 0;
+    for (const RECT &r : known)
+        for (int i = 1; i <= AROUND; ++i)
+            for (const int y : {r.top - place_.top - i, r.bottom + i - place_.top})
+                if (y >= 0 && y < int(inked_.size())) {
+                    ++rows;
+                    inked += inked_[size_t(y)];
+                }
+    return 10 * inked > 9 * rows;
 }
 
 int PictureColumn::paper_at(int y) const
@@ -112,25 +128,37 @@ RECT PictureColumn::rect_of(const std::vector<Rows> &parts) const
 // Captions and heads of columns stand there, too. Photographs may have rows of marks, but those of text have more white than ink.
 bool PictureColumn::is_text(const Rows &part) const
 {
+    constexpr int TONE = 12, MOST = 6; // levels; tenths of the area
     const RECT r = rect_of({part});
     if (!IsPrint(c_, ToPage(c_, r)))
         return false;
     int toned = 0;
     for (int y = part.top; y < part.bottom; ++y)
         for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
-            toned += greys_.level(x, y) < paper_at(y) - INK;
-    return 2 * toned < Height(r) * (Width(r) - 2 * MARGIN);
+            toned += greys_.level(x, y) < paper_at(y) - TONE;
+    return 10 * toned < MOST * Height(r) * (Width(r) - 2 * MARGIN);
+}
+
+// Dark bars with white print run on at both sides.
+bool PictureColumn::is_picture(const std::vector<Rows> &parts, int height) const
+{
+    constexpr int LEAST = 6, MOST = 13; // tenths of the height
+    const RECT r = rect_of(parts), onPage = ToPage(c_, r);
+    const auto is_bar = [&](const RECT &bar) { return Overlap(bar, onPage) && Width(bar) > Width(onPage); };
+    const auto is_high = [height](const Rows &part) { return 2 * (part.bottom - part.top) > height; };
+    return 10 * Height(r) >= LEAST * height && 10 * Height(r) <= MOST * height &&
+           (std::any_of(parts.begin(), parts.end(), is_high) || !IsPrint(c_, onPage)) &&
+           std::none_of(bars_.begin(), bars_.end(), is_bar);
 }
 
 std::vector<RECT> PictureColumn::pictures(int height) const
 {
-    constexpr int LEAST = 6, WHOLE = 11, MOST = 13; // tenths of the height
+    constexpr int WHOLE = 11; // tenths of the height
     std::vector<RECT> found;
     std::vector<Rows> parts;
     const auto take = [&] {
-        if (!parts.empty())
-            if (const RECT r = rect_of(parts); 10 * Height(r) >= LEAST * height && 10 * Height(r) <= MOST * height)
-                found.push_back(r);
+        if (!parts.empty() && is_picture(parts, height))
+            found.push_back(rect_of(parts));
         parts.clear();
     };
     for (auto start = inked_.begin(), end = start; (start = std::find(end, inked_.end(), true)) != inked_.end();) {

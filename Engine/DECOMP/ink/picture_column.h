@@ -42,6 +42,8 @@ private:
         int top, bottom;
     };
     bool is_text(const Rows &) const;
+    bool is_picture(const std::vector<Rows> &, int height) const;
+    bool is_patterned(const std::vector<RECT> &known) const;
     RECT rect_of(const std::vector<Rows> &) const;
     int mean_of(int y) const;
     int paper_at(int y) const;
@@ -52,6 +54,7 @@ private:
     const Context &c_;
     const RECT place_;
     Greys greys_;
+    const std::vector<RECT> bars_;
     std::vector<int> means_;                 // of the rows
     std::vector<std::pair<int, int>> paper_; // rows, and its levels there
     std::vector<bool> inked_;                // rows
