@@ -1003,6 +1003,46 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("photographs of a list tell where the others are: a pale one and each of a stack, but no text in their place")
+{
+    const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };
+    const RECT stack = {300, 400, 540, 1360}; // four pictures
+    for (const bool touch : {false, true}) {
+        CAPTURE(touch);
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < 5; ++row)
+            page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
+        if (!touch)
+            page.text(picture(4));
+        CImage grey;
+        page.scan(grey);
+        const auto paint = [&](const RECT &r, int level) {
+            for (int y = r.top; y < r.bottom; ++y)
+                for (int x = r.left; x < r.right; ++x)
+                    grey.GetLineAddress(y)[x] = uint8_t(level + (x + y) % 16);
+        };
+        PageContext c(page);
+        c.target = &grey;
+        std::vector<RECT> wanted;
+        for (int row = 0; row < 4; ++row) {
+            const RECT r = touch ? RECT{300, 400 + 240 * row, 540, 640 + 240 * row} : picture(row);
+            paint(r, touch ? 60 + row % 2 * 90 : row == 2 ? 205 : 90);
+            if (touch || row == 2)
+                wanted.push_back(r);
+            else
+                c.photographs.push_back(r);
+        }
+        if (touch)
+            c.photographs = {stack};
+        const std::vector<RECT> found = PhotographsInRows(c);
+        REQUIRE(found.size() == wanted.size());
+        for (size_t i = 0; i < found.size(); ++i) {
+            CHECK(Contains(Widened(wanted[i], 16), found[i]));
+            CHECK(Contains(found[i], Widened(wanted[i], -16)));
+        }
+    }
+}
+
 TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")
 {
     const RECT box = {300, 300, 1300, 800}, text = {350, 350, 1250, 750};
