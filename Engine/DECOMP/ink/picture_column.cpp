@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "DECOMP/ink/ink.h"
+#include "IMG/marks.h"
 
 namespace decomp {
 
@@ -125,12 +126,26 @@ RECT PictureColumn::rect_of(const std::vector<Rows> &parts) const
     return {place_.left, place_.top + parts.front().top, place_.right, place_.top + parts.back().bottom};
 }
 
+// A price or a name is too short for IsPrint().
+bool PictureColumn::holds_letters(const RECT &place) const
+{
+    constexpr int LOWEST = 20, HIGHEST = 4; // a twentieth of an inch, a quarter
+    constexpr int FEWEST = 3;
+    const RECT r = ToPage(c_, place);
+    if (HIGHEST * Height(r) > c_.yres)
+        return false;
+    std::vector<RECT> marks;
+    add_marks(c_.image, &r, marks);
+    return std::count_if(marks.begin(), marks.end(),
+                         [&](const RECT &mark) { return LOWEST * Height(mark) >= c_.yres; }) >= FEWEST;
+}
+
 // Captions and heads of columns stand there, too. Photographs may have rows of marks, but those of text have more white than ink.
 bool PictureColumn::is_text(const Rows &part) const
 {
     constexpr int TONE = 12, MOST = 6; // levels; tenths of the area
     const RECT r = rect_of({part});
-    if (!IsPrint(c_, ToPage(c_, r)))
+    if (!holds_letters(r) && !IsPrint(c_, ToPage(c_, r)))
         return false;
     int toned = 0;
     for (int y = part.top; y < part.bottom; ++y)
@@ -145,10 +160,13 @@ bool PictureColumn::is_picture(const std::vector<Rows> &parts, int height) const
     constexpr int LEAST = 6, MOST = 13; // tenths of the height
     const RECT r = rect_of(parts), onPage = ToPage(c_, r);
     const auto is_bar = [&](const RECT &bar) { return Overlap(bar, onPage) && Width(bar) > Width(onPage); };
-    const auto is_high = [height](const Rows &part) { return 2 * (part.bottom - part.top) > height; };
-    return 10 * Height(r) >= LEAST * height && 10 * Height(r) <= MOST * height &&
-           (std::any_of(parts.begin(), parts.end(), is_high) || !IsPrint(c_, onPage)) &&
-           std::none_of(bars_.begin(), bars_.end(), is_bar);
+    int inked = 0, highest = 0; // rows
+    for (const Rows &part : parts) {
+        inked += part.bottom - part.top;
+        highest = std::max(highest, part.bottom - part.top);
+    }
+    return 10 * Height(r) >= LEAST * height && 10 * Height(r) <= MOST * height && 2 * inked > height &&
+           (2 * highest > height || !IsPrint(c_, onPage)) && std::none_of(bars_.begin(), bars_.end(), is_bar);
 }
 
 std::vector<RECT> PictureColumn::pictures(int height) const

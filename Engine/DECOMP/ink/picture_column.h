@@ -41,6 +41,7 @@ private:
     struct Rows {
         int top, bottom;
     };
+    bool holds_letters(const RECT &) const;
     bool is_text(const Rows &) const;
     bool is_picture(const std::vector<Rows> &, int height) const;
     bool is_patterned(const std::vector<RECT> &known) const;
