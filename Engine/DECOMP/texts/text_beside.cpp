@@ -13,6 +13,17 @@ namespace {
 constexpr int FEWEST_WORDS = 3; // beside a picture
 constexpr int FEWEST_LINES = 4; // of a text that runs around one
 
+void append_text(Context &c, const RECT &words)
+{
+    if (Empty(words))
+        return;
+    Block own;
+    own.type = TEXT;
+    own.active = LIVE;
+    own.rect = words;
+    AppendBlockCopy(c, own);
+}
+
 // The picture with the white above and below it: text that runs beside it may begin a little higher.
 RECT with_white(const Context &c, const Block &b, const RECT &picture)
 {
@@ -58,6 +69,39 @@ bool runs_around(const Context &c, const Block &b, const RECT &picture, const Te
            !(text.words[INSIDE] >= FEWEST_WORDS && IsPrint(c, common));
 }
 
+// Lines right below the picture that the text still runs beside, with more than a space between the two.
+RECT caption_below(const Context &c, const Block &b, const RECT &picture, const TextAround &text)
+{
+    constexpr int SLACK = 25, NEAR = 5; // a twenty-fifth of an inch, a fifth
+    const int slack = c.xres / SLACK;
+    const RECT &column = text.rects[text.words[LEFT] > text.words[RIGHT] ? LEFT : RIGHT];
+    const auto is_within = [slack](const RECT &word, const RECT &sides) {
+        return word.left >= sides.left - slack && word.right <= sides.right + slack;
+    };
+    std::vector<RECT> words = WordsOf(c, b);
+    std::erase_if(words, [&](const RECT &word) { return word.top + word.bottom < 2 * picture.bottom; });
+    std::sort(words.begin(), words.end(), [](const RECT &x, const RECT &y) { return x.bottom < y.bottom; });
+    RECT caption{};
+    for (auto word = words.begin(); word != words.end();) {
+        RECT below{}, beside{};
+        const int middle = (word->top + word->bottom) / 2;
+        for (; word != words.end() && word->top <= middle; ++word) {
+            if (!is_within(*word, picture) && !is_within(*word, column))
+                return caption;
+            RECT &part = is_within(*word, picture) ? below : beside;
+            part = Hull(part, *word);
+        }
+        const bool isFringe = Empty(caption) && word[-1].bottom < picture.bottom + c.yres / NEAR;
+        if (isFringe && (Empty(below) || Empty(beside))) // of the picture, or the end of a line beside it
+            continue;
+        const int white = std::max(below.left - beside.right, beside.left - below.right);
+        if (Empty(below) || Empty(beside) || white < Height(below))
+            return caption;
+        caption = Hull(caption, below);
+    }
+    return caption;
+}
+
 } // namespace
 
 // The parts of a block come at the end, and are looked at again for the next picture only.
@@ -72,8 +116,16 @@ void PartTextFromPictures(Context &c)
             if (!IsPlainText(c.blocks[i]) || c.blocks[i].lineCount < FEWEST_LINES ||
                 !Overlap(picture, c.blocks[i].rect))
                 continue;
-            const TextAround text(c, c.blocks[i], with_white(c, c.blocks[i], picture));
-            if (runs_around(c, c.blocks[i], picture, text) && ReplaceByParts(c, i, text) && i < k) {
+            const RECT white = with_white(c, c.blocks[i], picture);
+            const TextAround text(c, c.blocks[i], white);
+            if (!runs_around(c, c.blocks[i], picture, text))
+                continue;
+            const RECT caption = caption_below(c, c.blocks[i], picture, text);
+            const RECT all = {white.left, white.top, white.right, std::max(white.bottom, caption.bottom)};
+            if (!ReplaceByParts(c, i, TextAround(c, c.blocks[i], all)))
+                continue;
+            append_text(c, caption);
+            if (i < k) {
                 --k;
                 --end;
             }
@@ -99,13 +151,7 @@ void SetQuotationsApart(Context &c)
             else
                 ReplaceByParts(c, i, text);
         }
-        if (Empty(words))
-            continue;
-        Block own;
-        own.type = TEXT;
-        own.active = LIVE;
-        own.rect = words;
-        AppendBlockCopy(c, own);
+        append_text(c, words);
     }
 }
 
