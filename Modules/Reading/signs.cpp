@@ -733,12 +733,13 @@ void read_pounds(std::vector<PlacedLetter> &line)
             letter.character.code = U'\u00A3';
 }
 
-// It ends above and below in its stroke, where an S, a 9 and others are round.
-bool is_dollar(const PlacedLetter &letter, const PlacedLetter &capital)
+// It ends above and below in its stroke, where an S, a 9 and others are round. Figures may be higher than capitals, too.
+bool is_dollar(const PlacedLetter &letter, const PlacedLetter &capital, const PlacedLetter &figure)
 {
     constexpr float HIGHER = 1.1f, SLIGHTLY = 1.03f, STROKE = 0.3f; // than the capital; of its width
     const std::vector<InkRow> rows = rows_of(letter);
-    const float higher = float(letter.box.height()) / float(capital.box.height()), width = float(letter.box.width());
+    const int height = std::max(capital.box.height(), figure.box.height());
+    const float higher = float(letter.box.height()) / float(height), width = float(letter.box.width());
     const bool hasEnds = letter.box.top < capital.box.top && letter.box.bottom > capital.box.bottom &&
                          float(rows.front().width()) < STROKE * width && float(rows.back().width()) < STROKE * width;
     return is_any_of(letter, U"S") ? higher > HIGHER || (higher > SLIGHTLY && hasEnds) : higher > HIGHER && hasEnds;
@@ -755,7 +756,7 @@ void read_dollars(std::vector<PlacedLetter> &line)
             continue;
         for (size_t i = first + 1; i + 1 < line.size() && i - first <= MOST && !line[i].character.startsWord; ++i)
             if (is_capital(i - 1) && is_digit(line[i + 1]) && is_any_of(line[i], MISTAKEN) &&
-                is_dollar(line[i], line[i - 1])) {
+                is_dollar(line[i], line[i - 1], line[i + 1])) {
                 line[i].character.code = U'$';
                 break;
             }

@@ -15,19 +15,25 @@ bool is_figure(const PlacedLetter &letter)
     return is_any_of(letter, U"0123456789%\u00B9\u00B2\u00B3\u00BC\u00BD\u00BE");
 }
 
-// Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has.
+// Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has. The bowl of a pale "p" may be open, too,
+// but it is round below, where both strokes stand on the line here.
 bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
 {
-    constexpr float FOOT = 0.15f, OPEN = 0.5f;     // heights of the next letter
-    constexpr float MIDDLE[] = {0.4f, 0.5f, 0.6f}; // of its width
-    const float height = float(next.box.height());
+    constexpr float FOOT = 0.15f, OPEN = 0.5f, LINE = 0.92f; // heights of the next letter
+    constexpr float MIDDLE[] = {0.4f, 0.5f, 0.6f};           // of its width
+    constexpr float RIGHT = 0.8f;                            // of its width: the second stroke's edge
+    const float height = float(next.box.height()), width = float(letter.box.width());
+    const auto column = [&](float share) { return letter.box.left + int(share * width); };
     const auto is_open = [&](float share) {
-        const int column = letter.box.left + int(share * float(letter.box.width()));
         return std::ranges::none_of(letter.ink, [&](const Run &run) {
-            return run.left <= column && column < run.right && float(run.y - next.box.top) <= OPEN * height;
+            return run.left <= column(share) && column(share) < run.right &&
+                   float(run.y - next.box.top) <= OPEN * height;
         });
     };
-    return float(letter.box.bottom - next.box.bottom) > FOOT * height && std::ranges::any_of(MIDDLE, is_open);
+    const int line = next.box.top + int(LINE * height);
+    const bool stands =
+        std::ranges::any_of(letter.ink, [&](const Run &run) { return run.y == line && run.right > column(RIGHT); });
+    return float(letter.box.bottom - next.box.bottom) > FOOT * height && stands && std::ranges::any_of(MIDDLE, is_open);
 }
 
 // An arch on two feet: open below, where a zero, an O and a Q are round.
