@@ -1003,44 +1003,30 @@ TEST_CASE(
     }
 }
 
-TEST_CASE("photographs of a list tell where the others are: a pale one and each of a stack, but no text in their place")
+TEST_CASE("photographs of a list tell where a pale one is; text in their place is none")
 {
     const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };
-    const RECT stack = {300, 400, 540, 1360}; // four pictures
-    for (const bool touch : {false, true}) {
-        CAPTURE(touch);
-        DrawnPage page(2480, 3508);
-        for (int row = 0; row < 5; ++row)
-            page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
-        if (!touch)
-            page.text(picture(4));
-        CImage grey;
-        page.scan(grey);
-        const auto paint = [&](const RECT &r, int level) {
-            for (int y = r.top; y < r.bottom; ++y)
-                for (int x = r.left; x < r.right; ++x)
-                    grey.GetLineAddress(y)[x] = uint8_t(level + (x + y) % 16);
-        };
-        PageContext c(page);
-        c.target = &grey;
-        std::vector<RECT> wanted;
-        for (int row = 0; row < 4; ++row) {
-            const RECT r = touch ? RECT{300, 400 + 240 * row, 540, 640 + 240 * row} : picture(row);
-            paint(r, touch ? 60 + row % 2 * 90 : row == 2 ? 205 : 90);
-            if (touch || row == 2)
-                wanted.push_back(r);
-            else
-                c.photographs.push_back(r);
-        }
-        if (touch)
-            c.photographs = {stack};
-        const std::vector<RECT> found = PhotographsInRows(c);
-        REQUIRE(found.size() == wanted.size());
-        for (size_t i = 0; i < found.size(); ++i) {
-            CHECK(Contains(Widened(wanted[i], 16), found[i]));
-            CHECK(Contains(found[i], Widened(wanted[i], -16)));
-        }
+    constexpr int PALE = 2, TEXT_ROW = 4;
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row <= TEXT_ROW; ++row)
+        page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
+    page.text(picture(TEXT_ROW));
+    CImage grey;
+    page.scan(grey);
+    PageContext c(page);
+    c.target = &grey;
+    for (int row = 0; row < TEXT_ROW; ++row) {
+        const RECT r = picture(row);
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                grey.GetLineAddress(y)[x] = uint8_t((row == PALE ? 205 : 90) + (x + y) % 16);
+        if (row != PALE)
+            c.photographs.push_back(r);
     }
+    const std::vector<RECT> found = PhotographsInRows(c);
+    REQUIRE(found.size() == 1);
+    CHECK(Contains(Widened(picture(PALE), 16), found[0]));
+    CHECK(Contains(found[0], Widened(picture(PALE), -16)));
 }
 
 TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")

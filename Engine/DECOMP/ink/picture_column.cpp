@@ -192,46 +192,4 @@ std::vector<RECT> PictureColumn::pictures(int height) const
     return found;
 }
 
-namespace {
-
-// Right across a picture. Pieces of a row even out the dots of printed ones.
-bool is_edge(const Greys &greys, int width, int y)
-{
-    constexpr int PIECE = 8, STEP = 16; // pixels, levels
-    int edges = 0;
-    for (int left = 0; left + PIECE <= width; left += PIECE) {
-        int change = 0;
-        for (int x = left; x < left + PIECE; ++x)
-            change += greys.level(x, y + 1) + greys.level(x, y + 2) - greys.level(x, y - 1) - greys.level(x, y - 2);
-        edges += std::abs(change) > 2 * PIECE * STEP;
-    }
-    return 10 * edges > 6 * (width / PIECE);
-}
-
-} // namespace
-
-std::vector<RECT> PartsOfStack(const Context &c, const RECT &stack, int least)
-{
-    constexpr int FEWEST = 3, AROUND = 2; // pictures; rows
-    const Greys greys(c, stack);
-    const auto is_end = [&](int end) {
-        for (int y = end - AROUND; y <= end + AROUND; ++y)
-            if (is_edge(greys, Width(stack), y))
-                return true;
-        return false;
-    };
-    for (int count = greys.height() / least; count >= FEWEST; --count) {
-        std::vector<RECT> parts;
-        int ends = 0;
-        for (int i = 0; i < count; ++i) {
-            const int top = i * Height(stack) / count;
-            ends += i > 0 && is_end(top);
-            parts.push_back({stack.left, stack.top + top, stack.right, stack.top + (i + 1) * Height(stack) / count});
-        }
-        if (4 * ends >= 3 * (count - 1)) // two pale ones may meet
-            return parts;
-    }
-    return {};
-}
-
 } // namespace decomp

@@ -24,9 +24,6 @@ private:
     int height_ = 0;
 };
 
-// Photographs that touch each other: an edge right across, again and again after the same height, `least` or more. Nothing for others.
-std::vector<RECT> PartsOfStack(const Context &, const RECT &stack, int least);
-
 class PictureColumn {
 public:
     // `known`: at least one. The column may go on above and below `place`.

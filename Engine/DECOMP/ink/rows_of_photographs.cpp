@@ -23,16 +23,11 @@ public:
     std::vector<RECT> photographs() const
     {
         std::vector<RECT> known = dark_areas(), found;
-        for (const RECT &photograph : c_.photographs) {
-            const RECT r = ToReduced(c_, photograph);
-            const std::vector<RECT> parts = parts_of(r);
-            if (!is_size_of_picture(r) && parts.empty())
-                continue;
-            std::erase_if(known, [&](const RECT &area) { return Overlap(area, r); });
-            known.insert(known.end(), parts.begin(), parts.end());
-            if (parts.empty())
+        for (const RECT &photograph : c_.photographs)
+            if (const RECT r = ToReduced(c_, photograph); is_size_of_picture(r)) {
+                std::erase_if(known, [&](const RECT &area) { return Overlap(area, r); });
                 known.push_back(r);
-        }
+            }
         std::sort(known.begin(), known.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
         while (known.size() > 1) {
             const std::vector<RECT> column = take_column(known);
@@ -58,13 +53,6 @@ private:
     bool is_size_of_picture(const RECT &r) const
     {
         return std::min(Width(r), Height(r)) >= LEAST * inch_ && std::max(Width(r), Height(r)) <= MOST * inch_;
-    }
-
-    std::vector<RECT> parts_of(const RECT &r) const
-    {
-        const int least = int(LEAST * inch_);
-        const bool isStack = Width(r) >= least && Width(r) <= MOST * inch_ && Height(r) >= 2 * Width(r);
-        return isStack ? PartsOfStack(c_, r, least) : std::vector<RECT>{};
     }
 
     // Those of text that touches it leave a point at its side.
