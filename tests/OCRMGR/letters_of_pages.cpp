@@ -323,6 +323,13 @@ TEST_CASE("old faces have low exponents, and litres higher than their figures")
         CHECK(read.find(amount) != read.npos);
 }
 
+TEST_CASE("times are no micrometres, and codes no prices")
+{
+    const ReadPage times(QV_TEST_DATA "/pale_times.png"), codes(QV_TEST_DATA "/codes_with_high_figures.png");
+    CHECK(times.text().find("8pm") != std::string::npos);
+    CHECK(codes.text().find("B916-81") != std::string::npos);
+}
+
 TEST_CASE("two thirds whose figures touch their stroke are no per cent")
 {
     const ReadPage page(QV_TEST_DATA "/touching_thirds.png");
