@@ -24,9 +24,8 @@ void FindColumns(Context &c)
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
     c.contents = ColumnsOfEntries(c);
     c.priced = PricedLists(c, single);
-    for (const std::vector<Alley> &more :
-         {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c),
-          AlleysBetweenTerms(c, c.priced)})
+    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c),
+                                           AlleysAtFolds(c), AlleysBetweenTerms(c, c.priced)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindSideColumns(c);
@@ -79,6 +78,7 @@ int count_text_blocks(const Context &c)
 bool always(const Context &) { return true; }
 bool several_columns(const Context &c) { return !c.singleColumn; }
 bool words_make_tables(const Context &c) { return c.nonGridded && !c.singleColumn; }
+bool has_cards(const Context &c) { return !c.cards.empty(); }
 
 struct Step {
     const char *name;
@@ -102,9 +102,8 @@ constexpr Step LOOK_AT_PAGE[] = {
 
 // Then the page is smeared, and the pipeline (pipeline.cpp) makes blocks of what hangs together.
 constexpr Step SETTLE_BLOCKS[] = {
-    STEP(MergeRuledBlocks), // text between the same rules
-    STEP(ReleaseLists),
-    STEP(FindCardsWithPictures, several_columns), // of a catalogue
+    STEP(MergeRuledBlocks),                                           // text between the same rules
+    STEP(ReleaseLists), STEP(FindCardsWithPictures, several_columns), // of a catalogue
 };
 
 // From here on each block knows its words and lines.
@@ -133,6 +132,7 @@ constexpr Step FINISH[] = {
     STEP(MarkGriddedBlocks),
     STEP(CutOffHeadlines), // with which an article begins in several columns
     STEP(FindCardsInWhite, several_columns),
+    STEP(CutAtAlleys, has_cards), // that were read as one text
     STEP(PutInReadingOrder),
     STEP(DivideBlocks), // columns inside a block, read in its place
     STEP(JoinRows),     // labels with their values

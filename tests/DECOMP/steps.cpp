@@ -635,19 +635,23 @@ TEST_CASE("spaces of long lines that end in the white between two columns make n
         CHECK(pair.right.rect.left > 1200);
 }
 
-TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, is not")
+TEST_CASE("years at the right margin are read with their entries; a date alone, or beside prose, or on a card of its "
+          "own, is not")
 {
     struct Notes {
         const char *what;
         int lines, left;
         int blocks;
         bool between = false; // another text, whose lines stand at other heights
+        std::vector<RECT> cards = {};
     };
     for (const Notes &k : {Notes{"years", 4, 1950, 1}, Notes{"a date", 1, 1950, 2}, Notes{"a column", 4, 1300, 2},
-                           Notes{"three addresses", 4, 1950, 3, true}}) {
+                           Notes{"three addresses", 4, 1950, 3, true},
+                           Notes{"two cards", 4, 1950, 2, false, {{200, 300, 1300, 800}, {1320, 300, 2280, 800}}}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         PageContext c(page);
+        c.cards = k.cards;
         const RECT entries = {300, 400, 900, 680}, years = {k.left, 400, 2180, 400 + 50 * k.lines};
         page.text(entries);
         page.text(years);

@@ -95,6 +95,7 @@ const struct {
     {"quotations.tif", 0.97, 21},
     {"ragged.tif", 0.994, 17},
     {"recipe.tif", 0.978, 18},
+    {"recipe-cards.tif", 0.985, 25},
     {"reference-card.tif", 0.985, 25},
     {"report-summary.tif", 0.989, 19},
     {"rows-pale-grey.png", 0.98, 11},

@@ -1,5 +1,7 @@
 // Cards with nothing but white around them: texts side by side that begin level again and again, with more white between their rows
 // than within them. Columns do so once by chance. Entries of lists have a line or two; a card is higher.
+//
+// Less white will do where those above end at different heights, since text that goes on in its column begins where it can.
 #include "DECOMP/columns/columns.h"
 
 namespace decomp {
@@ -8,6 +10,7 @@ namespace {
 
 constexpr int FIFTH = 5;       // of an inch
 constexpr int LEAST_WHITE = 2; // fifths of an inch between two rows
+constexpr int UNEVEN = 65;     // hundredths of a fifth of an inch: a line
 constexpr int LOWEST = 2;      // fifths of an inch, of a card
 constexpr int LEVEL = 4;       // a quarter of a fifth of an inch
 constexpr int FEWEST_ROWS = 3;
@@ -65,38 +68,103 @@ bool are_cards(const Texts &cards, int fifth, bool last)
     return count == cards.size() || (last && count);
 }
 
-// Rows that leave the same gaps free, from this one on. Empty for fewer than three.
-Texts cards_from(const std::vector<Texts> &rows, size_t first, const Span &page, int fifth)
+bool end_unevenly(const Texts &cards, int fifth)
 {
-    std::vector<Span> gaps = gaps_in({page}, rows[first], fifth / 2);
-    std::erase_if(gaps, [&](const Span &gap) { return gap.left == page.left || gap.right == page.right; });
+    const auto [least, most] = std::minmax_element(cards.begin(), cards.end(),
+                                                   [](const RECT &a, const RECT &b) { return a.bottom < b.bottom; });
+    return 100 * (most->bottom - least->bottom) > UNEVEN * fifth;
+}
+
+// Times and terms are narrower than what stands beside them.
+bool are_alike(const std::vector<Texts> &rows)
+{
+    constexpr int NARROWEST = 50; // hundredths of the widest column
+    std::vector<int> widths;
+    for (size_t column = 0; column < rows[0].size(); ++column) {
+        RECT all{};
+        for (const Texts &cards : rows)
+            all = Hull(all, cards[column]);
+        widths.push_back(Width(all));
+    }
+    const auto [least, most] = std::minmax_element(widths.begin(), widths.end());
+    return 100 * *least > NARROWEST * *most;
+}
+
+struct Found {
+    std::vector<Texts> rows; // of cards; the last ones may be empty
+    std::vector<Span> gaps;  // between them
+    int uneven = 0;          // rows above others
+};
+
+// Rows that leave the same gaps free, from this one on. None for fewer than three.
+Found cards_from(const std::vector<Texts> &rows, size_t first, const Span &page, int fifth)
+{
+    Found found;
+    found.gaps = gaps_in({page}, rows[first], fifth / 2);
+    std::erase_if(found.gaps, [&](const Span &gap) { return gap.left == page.left || gap.right == page.right; });
     size_t end = first;
     for (; end < rows.size(); ++end) {
-        const std::vector<Span> inAll = gaps_in(gaps, rows[end], fifth / 2);
+        const std::vector<Span> inAll = gaps_in(found.gaps, rows[end], fifth / 2);
         if (inAll.empty() || !are_cards(cards_of(rows[end], inAll), fifth, end > first))
             break;
-        gaps = inAll;
+        found.gaps = inAll;
     }
-    Texts cards;
-    for (size_t row = first; row < end && end - first >= FEWEST_ROWS; ++row)
-        for (const RECT &card : cards_of(rows[row], gaps))
-            if (!Empty(card))
-                cards.push_back(card);
-    return cards;
+    if (end - first < FEWEST_ROWS)
+        return {};
+    for (size_t row = first; row < end; ++row) {
+        found.rows.push_back(cards_of(rows[row], found.gaps));
+        found.uneven += row + 1 < end && end_unevenly(found.rows.back(), fifth);
+    }
+    return are_alike(found.rows) ? found : Found();
+}
+
+// Blocks may lie across several cards.
+Texts texts_of(const Context &c)
+{
+    Texts texts;
+    for (int i = 0; i < c.blockCount; ++i)
+        if (const Block &b = c.blocks[i]; IsTextLike(b)) {
+            const bool table = b.table || b.type == TABLE;
+            const std::vector<RECT> parts = table ? std::vector<RECT>{b.rect} : c.words.in(b.rect);
+            texts.insert(texts.end(), parts.begin(), parts.end());
+        }
+    return texts;
+}
+
+Found find(const Context &c, const Texts &texts, int white, int leastUneven)
+{
+    const std::vector<Texts> rows = rows_of(texts, white);
+    for (size_t first = 0; first + FEWEST_ROWS <= rows.size(); ++first)
+        if (Found found = cards_from(rows, first, {c.area.left, c.area.right}, c.unit / FIFTH);
+            !found.rows.empty() && found.uneven >= leastUneven)
+            return found;
+    return {};
 }
 
 } // namespace
 
 void FindCardsInWhite(Context &c)
 {
+    constexpr int FEWEST_UNEVEN = 2; // rows
+    if (!c.cards.empty())
+        return;
     const int fifth = c.unit / FIFTH;
-    Texts texts;
-    for (int i = 0; i < c.blockCount; ++i)
-        if (IsTextLike(c.blocks[i]))
-            texts.push_back(c.blocks[i].rect);
-    const std::vector<Texts> rows = rows_of(texts, LEAST_WHITE * fifth);
-    for (size_t first = 0; first < rows.size() && c.cards.empty(); ++first)
-        c.cards = cards_from(rows, first, {c.area.left, c.area.right}, fifth);
+    const Texts texts = texts_of(c);
+    Found found = find(c, texts, LEAST_WHITE * fifth, 0);
+    if (found.rows.empty())
+        found = find(c, texts, fifth, FEWEST_UNEVEN);
+    for (const Texts &row : found.rows) {
+        RECT all{};
+        for (const RECT &card : row)
+            if (!Empty(card)) {
+                c.cards.push_back(card);
+                all = Hull(all, card);
+            }
+        for (const Span &gap : found.gaps)
+            AddAlley(
+                c.alleys,
+                {.rect = {gap.left, all.top, gap.right, all.bottom}, .wordHeight = c.words.height(), .sparse = true});
+    }
 }
 
 } // namespace decomp

@@ -10,6 +10,8 @@ bool IsPlainText(const Block &b) { return b.active && IsTextLike(b) && !b.table 
 
 bool HoldsOnly(const Context &c, const RECT &area, const std::vector<int> &texts)
 {
+    if (std::count_if(c.cards.begin(), c.cards.end(), [&](const RECT &card) { return Overlap(card, area); }) > 1)
+        return false; // each is read for itself
     for (int i = 0; i < c.blockCount; ++i)
         if (const Block &b = c.blocks[i]; b.active && IsTextLike(b) && Overlap(b.rect, area) &&
                                           std::find(texts.begin(), texts.end(), i) == texts.end())
