@@ -320,8 +320,8 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
                  s.fill({1460, y + 10, 1560, y + 14}, 20);
              }
          },
-         {{640, 600, 1560, 906}},
-         {{600, 580, 1580, 1062}}},
+         {{600, 600, 1560, 1042}},
+         {{580, 580, 1580, 1062}}},
         {"the same with a headline on it, which stays text",
          [](Sheet &s) {
              for (int i = 0; i < 600; ++i)

@@ -14,6 +14,7 @@
 #include "ATMTXT/drawings/names.h"
 #include "ATMTXT/drawings/networks.h"
 #include "ATMTXT/drawings/scattered_marks.h"
+#include "ATMTXT/drawings/surroundings.h"
 #include "ATMTXT/drawings/table_ink.h"
 #include "ATMTXT/drawings/tones.h"
 #include "imgapi.h"
@@ -170,8 +171,9 @@ bool is_picture_of_layout(const RECT &drawing, const Page &page)
 class DrawingSearch {
 public:
     DrawingSearch(CImage &image, CImage &bits, const Page &page)
-        : page_(page), cells_(image, bits), pictures_(image, page.resolution), names_(page), bounds_(image.Bounds()),
-          inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
+        : page_(page), cells_(image, bits), all_(cells_), pictures_(image, page.resolution), names_(page, pictures_),
+          bounds_(image.Bounds()), inch_(cells_.of_page({0, 0, page.resolution, 1}).right),
+          aroundLetters_(page.resolution / 100)
     {
         scattered_ = find_scattered_marks(cells_, bits, page, inch_);
         for (const RECT &rule : page.rules)
@@ -181,9 +183,17 @@ public:
                 take_out(box);
         }
         add_tones(cells_, pictures_, page.shades, inch_);
+        each_cell(cells_.all(), [&](int x, int y) {
+            if (cells_.at(x, y) != Ink::NONE)
+                all_.at(x, y) = Ink::FREE;
+        });
         networks_ = find_networks(cells_, find_arrow_heads(image, bits, page.rules), pictures_, page);
-        for (const Shade &shade : page.shades)
-            take_out(shade.rect);
+        for (const Shade &shade : page.shades) {
+            if (!shade.lightPrint && has_drawing(shade.rect))
+                drawnPanels_.push_back(shade.rect);
+            else
+                take_out(shade.rect);
+        }
     }
 
     std::vector<RECT> find()
@@ -203,7 +213,7 @@ public:
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
             if (is_list(rect))
                 return false;
-            const bool isSeen = is_picture_of_layout(rect, page_) && SameRect(rect, named(rect));
+            const bool isSeen = is_picture_of_layout(rect, page_);
             if (!Empty(rect) && !isSeen && !is_shadow(place, page_))
                 add(drawings_, rect);
             return !Empty(rect);
@@ -218,45 +228,121 @@ public:
             replace(drawings_, with_labels(network, Words::IN_BOXES, page_));
         join_neighbours(drawings_, page_);
         std::vector<RECT> whole = inCells;
-        for (const RECT &drawing : drawings_)
-            add(whole, Intersect(Widened(named(drawing), aroundLetters_), bounds_));
+        for (const RECT &drawing : with_surroundings(drawings_))
+            add(whole, Intersect(Widened(drawing, aroundLetters_), bounds_));
         return whole;
     }
 
 private:
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
 
-    RECT named(const RECT &drawing) const
+    // Curves, bars or slices: a chart may have a ground of its own.
+    bool has_drawing(const RECT &panel) const
     {
-        const bool isChart = 4 * std::min(Width(drawing), Height(drawing)) > 3 * page_.resolution &&
-                             is_drawn(drawing) && !is_of_list(drawing);
-        const RECT named = with_panels(isChart ? with_all_parts(drawing) : drawing);
-        return Empty(with_labels(named, Words::IN_BOXES, page_)) ? drawing : named; // it reaches into text
+        const RECT all = cells_.of_page(panel);
+        Cells ink = cells_;
+        const std::vector<Stroke> strokes = take_strokes(ink, all);
+        return std::any_of(strokes.begin(), strokes.end(), [&](const Stroke &stroke) {
+            const RECT &r = stroke.rect;
+            const bool isFrame =
+                10 * Width(r) > 9 * Width(all) && 10 * Height(r) > 9 * Height(all) && 4 * stroke.free > 3 * Area(all);
+            return stroke.free > stroke.rules && 4 * std::min(Width(r), Height(r)) > inch_ && !isFrame;
+        });
     }
 
-    // Names may stand around a line that was cut.
-    RECT with_all_parts(RECT chart) const
+    // All up to the next text, with areas that are too pale for the black-and-white page.
+    RECT block_around(const RECT &drawing, const Surroundings &surroundings) const
     {
-        constexpr int ROUNDS = 2;
-        for (int round = 0; round < ROUNDS; ++round) {
-            const RECT named = names_.with_names(chart, pictures_);
-            chart = pictures_.with_cut_strokes(SameRect(named, chart) ? chart : with_keys(named));
+        if (names_.is_on_text(drawing) || is_of_list(drawing))
+            return {};
+        const RECT block = surroundings.with(drawing), pale = pictures_.with_pale_parts(block);
+        const RECT all = SameRect(pale, block) ? block : surroundings.with(pale);
+        return surroundings.is_free(all) ? all : block;
+    }
+
+    // Charts with all that stands around them up to the next text, and the other drawings as they are.
+    std::vector<RECT> with_surroundings(const std::vector<RECT> &drawings) const
+    {
+        std::vector<RECT> parts = drawings, charts, others;
+        for (const Zone &zone : page_.zones) {
+            if (zone.graphic() && is_drawn(zone.rect) && !stands_in_rows(zone.rect))
+                parts.push_back(zone.rect);
         }
-        return chart;
+        parts.insert(parts.end(), drawnPanels_.begin(), drawnPanels_.end());
+        std::stable_sort(parts.begin(), parts.end(), [](const RECT &a, const RECT &b) { return Area(a) > Area(b); });
+        std::vector<RECT> apart = tables_;
+        std::copy_if(photographs_.begin(), photographs_.end(), std::back_inserter(apart),
+                     [&](const RECT &picture) { return !pictures_.has_few_shades(picture); });
+        const Surroundings surroundings(all_, names_, apart, inch_);
+        for (const RECT &part : parts) {
+            if (std::any_of(charts.begin(), charts.end(), [&](const RECT &chart) { return Contains(chart, part); }))
+                continue;
+            const bool isDrawing = std::any_of(drawings.begin(), drawings.end(),
+                                               [&](const RECT &drawing) { return SameRect(drawing, part); });
+            const RECT block = block_around(part, surroundings);
+            if (is_chart(block, parts, isDrawing))
+                add(charts, block);
+            else if (isDrawing)
+                others.push_back(with_panels(with_cut_strokes(part)));
+        }
+        for (const RECT &chart : charts)
+            add(others, chart);
+        return others;
     }
 
-    // Beside the names of a chart: the lines of its legend, and what an axis is called, which is turned.
-    RECT with_keys(const RECT &named) const
+    RECT with_cut_strokes(const RECT &drawing) const
     {
-        constexpr int NEAR_SHARE = 4, LONGEST_SHARE = 2; // of an inch
-        RECT all = named;
+        if (4 * std::min(Width(drawing), Height(drawing)) <= 3 * page_.resolution || is_of_list(drawing))
+            return drawing;
+        const RECT all = pictures_.with_cut_strokes(drawing);
+        return Empty(with_labels(all, Words::IN_BOXES, page_)) ? drawing : all; // it reaches into text
+    }
+
+    // What is drawn in a block, however small its parts are.
+    struct Drawn {
+        RECT rect{};
+        int besides = 0; // strokes
+    };
+    Drawn drawn_in(const RECT &block, const RECT &core) const
+    {
+        Drawn drawn{core};
+        for (const Shade &panel : page_.shades) {
+            if (Contains(Widened(block, 2), panel.rect))
+                drawn.rect = Hull(drawn.rect, panel.rect);
+        }
+        const RECT cells = cells_.of_page(block), inner = cells_.of_page(core);
         for (const Stroke &stroke : strokes_) {
-            const RECT place = cells_.on_page(stroke.rect);
-            if (stroke.free > 1 && LONGEST_SHARE * std::max(Width(place), Height(place)) <= page_.resolution &&
-                Overlap(Widened(named, page_.resolution / NEAR_SHARE, 0), place))
-                all = Hull(all, place);
+            if (stroke.free < 2 || !Contains(cells, stroke.rect))
+                continue;
+            drawn.besides += !Overlap(stroke.rect, inner);
+            if (4 * std::max(Width(stroke.rect), Height(stroke.rect)) > inch_)
+                drawn.rect = Hull(drawn.rect, Intersect(cells_.on_page(stroke.rect), block));
         }
-        return all;
+        return drawn;
+    }
+
+    // Drawings fill much of its block, and the words there are few and stand apart, or are a legend. Beside a drawing that is none stand its caption, an address, or words that were not read.
+    bool is_chart(const RECT &block, const std::vector<RECT> &drawings, bool isDrawing) const
+    {
+        constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;
+        if (4 * std::min(Width(block), Height(block)) <= 3 * page_.resolution ||
+            3 * Area(block) > int64_t{2} * page_.size.cx * page_.size.cy || !is_drawn(block))
+            return false;
+        RECT core{};
+        for (const RECT &drawing : drawings) {
+            if (Contains(Widened(block, 2), drawing))
+                core = Hull(core, drawing);
+        }
+        const Names::Count names = names_.count_in(block, core);
+        if (4 * Area(block) < 5 * Area(core))
+            return isDrawing || names.apart > 1;
+        if (8 * Area(core) < Area(block) || names.letters > MOST_LETTERS || 3 * names.unread > 2 * names.beside + 1)
+            return false;
+        const Drawn drawn = drawn_in(block, core);
+        const bool hasLegend = names_.have_legend(block, core, pictures_);
+        const bool hasNames = names.apart >= FEWEST_NAMES - 1 || names.numbers > 0 || hasLegend;
+        return names.apart >= FEWEST_NAMES || (hasNames && 2 * Area(drawn.rect) > Area(block)) ||
+               (names.apart > 0 && drawn.besides >= FEWEST_STROKES && 5 * Area(drawn.rect) > 4 * Area(block));
     }
 
     // Boxes of a diagram that it cuts.
@@ -346,6 +432,7 @@ private:
     // Answers what stands in their cells. Those that are a chart or a plan become parts of drawings.
     std::vector<RECT> take_tables(std::vector<Stroke> &drawn)
     {
+        constexpr int WIDEST_LEGEND = 2; // inches: it may look like a table
         std::vector<RECT> all;
         for (const Zone &zone : page_.zones) {
             if (!zone.table())
@@ -356,6 +443,8 @@ private:
                 continue;
             }
             take_out(zone.rect);
+            if (Width(zone.rect) > WIDEST_LEGEND * page_.resolution)
+                tables_.push_back(zone.rect);
             std::copy_if(ink.inCells.begin(), ink.inCells.end(), std::back_inserter(all),
                          [&](const RECT &drawing) { return !is_picture_of_layout(drawing, page_); });
         }
@@ -363,11 +452,11 @@ private:
     }
 
     const Page &page_;
-    Cells cells_;
+    Cells cells_, all_; // without what is explained, and with all letters
     std::vector<Stroke> strokes_;
     const DrawnPictures pictures_;
     const Names names_;
-    std::vector<RECT> photographs_, scattered_, networks_, drawings_;
+    std::vector<RECT> photographs_, tables_, scattered_, networks_, drawings_, drawnPanels_;
     const RECT bounds_;
     const int inch_; // cells
     const int aroundLetters_;

@@ -11,6 +11,8 @@ namespace atm {
 
 namespace {
 
+constexpr int STEPS_PER_INCH = 100; // that a picture is looked at in
+constexpr int LEAST_COMMON = 80;    // per cent in the most common shades
 constexpr int SHADE = 4, NOISE = 2; // grey levels; shades on both sides that a scanner makes of one
 
 // How often each shade occurs in a rectangle. Only samples are looked at.
@@ -74,11 +76,16 @@ DrawnPictures::DrawnPictures(CImage &image, int resolution)
         paper_ = Shades(pixels_, all_, std::max(resolution / STEPS_PER_INCH, 1)).most_common();
 }
 
+bool DrawnPictures::has_few_shades(const RECT &picture) const
+{
+    const Shades shades(pixels_, Intersect(picture, all_), std::max(resolution_ / STEPS_PER_INCH, 1));
+    return pixels_ && shades.share_of_few() > LEAST_COMMON;
+}
+
 bool DrawnPictures::is_drawn(const RECT &picture) const
 {
-    constexpr int STEPS_PER_INCH = 100;
-    constexpr int LEAST_PAPER = 12, LEAST_COMMON = 80, MUCH_PAPER = 20; // per cent
-    constexpr int LEAST_EVEN = 85; // per cent: in black and white, photographs are dots
+    constexpr int LEAST_PAPER = 12, MUCH_PAPER = 20; // per cent
+    constexpr int LEAST_EVEN = 85;                   // per cent: in black and white, photographs are dots
     if (!pixels_)
         return false;
     const Shades shades(pixels_, Intersect(picture, all_), std::max(resolution_ / STEPS_PER_INCH, 1));
@@ -107,47 +114,6 @@ bool DrawnPictures::is_toned(const RECT &place) const
         }
     }
     return true;
-}
-
-// A scan may be a little askew.
-int DrawnPictures::end_of_line(int x, int y, int step) const
-{
-    const auto is_line = [&](int nextY) {
-        return nextY >= 0 && nextY < all_.bottom && !is_paper(pixels_.grey(x, nextY));
-    };
-    for (; x > 0 && x < all_.right; x += step) {
-        const int next = is_line(y) ? y : is_line(y - 1) ? y - 1 : is_line(y + 1) ? y + 1 : -1;
-        if (next < 0)
-            break;
-        y = next;
-    }
-    return x;
-}
-
-// Strokes of letters are shorter, and ruling lines between texts longer.
-RECT DrawnPictures::with_lines(const RECT &drawing) const
-{
-    constexpr int SHORTEST_SHARE = 8, THICKEST_SHARE = 30; // of an inch
-    if (!have_tones())
-        return drawing;
-    const RECT inner = Intersect(drawing, all_);
-    const int longest = std::max(resolution_, Width(inner) / 2), thickest = resolution_ / THICKEST_SHARE + 1;
-    RECT all = drawing;
-    const auto is_thin = [&](int x, int y) {
-        return y >= thickest && y + thickest < all_.bottom && is_paper(pixels_.grey(x, y - thickest)) &&
-               is_paper(pixels_.grey(x, y + thickest));
-    };
-    const auto length_from = [&](int x, int y, int step) {
-        if (const int beside = x + 2 * step; beside < 0 || beside >= all_.right || !is_thin(beside, y))
-            return 0;
-        const int length = std::abs(end_of_line(x, y, step) - x);
-        return SHORTEST_SHARE * length > resolution_ && length < longest ? length : 0;
-    };
-    for (int y = inner.top; y < inner.bottom; ++y) {
-        all.left = std::min(all.left, inner.left - length_from(inner.left, y, -1));
-        all.right = std::max(all.right, inner.right + length_from(inner.right - 1, y, 1));
-    }
-    return all;
 }
 
 // How far they go on from a line of pixels. What goes on for longer is no small part of a drawing.

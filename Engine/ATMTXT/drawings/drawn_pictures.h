@@ -13,6 +13,8 @@ public:
 
     bool is_drawn(const RECT &picture) const;
 
+    bool has_few_shades(const RECT &picture) const; // as a bar, or a slice
+
     bool have_tones() const { return pixels_ && !pixels_.black_and_white(); }
 
     // Whether a small place has one shade, and that is not the paper's.
@@ -21,9 +23,6 @@ public:
     // The rectangle, and the areas in other shades than the paper that go on at its sides: slices and bars that are too pale to be
     // seen in black and white.
     RECT with_pale_parts(RECT drawing) const;
-
-    // With the lines of its net that go on at its left and right.
-    RECT with_lines(const RECT &drawing) const;
 
     // With the strokes that its edges cut: turned names, dots, numbers of an axis.
     RECT with_cut_strokes(const RECT &drawing) const;
@@ -38,7 +37,6 @@ private:
     bool goes_on(const RECT &strip) const;
     bool is_paper(int grey) const;
     int cut_strokes_beside(const RECT &line, POINT step) const;
-    int end_of_line(int x, int y, int step) const;
 
     const Pixels pixels_;
     const RECT all_;

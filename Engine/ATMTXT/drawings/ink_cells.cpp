@@ -58,6 +58,17 @@ Cells::Cells(CImage &page, CImage &bits)
     });
 }
 
+bool Cells::has_ink(const RECT &area) const
+{
+    const RECT r = Intersect(area, all());
+    for (int y = r.top; y < r.bottom; ++y) {
+        const auto row = ink_.begin() + std::ptrdiff_t(y) * width_;
+        if (std::any_of(row + r.left, row + r.right, [](Ink ink) { return ink != Ink::NONE; }))
+            return true;
+    }
+    return false;
+}
+
 void Cells::mark(const RECT &place, Ink ink)
 {
     each_cell(of_page(place), [&](int x, int y) {

@@ -21,6 +21,8 @@ public:
     RECT all() const { return {0, 0, width_, height_}; }
     Ink &at(int x, int y) { return ink_[size_t(y) * size_t(width_) + size_t(x)]; }
 
+    bool has_ink(const RECT &area) const; // cells
+
     // All cells with ink that a place on the page touches.
     void mark(const RECT &place, Ink ink);
 

@@ -1,4 +1,4 @@
-// What stands between running text and close to a chart belongs to it. A chart grows word by word, but over no text.
+// Text is set in lines of many letters, below each other. What is shorter, or has much white beside it, is a name.
 #include "ATMTXT/drawings/names.h"
 
 #include <algorithm>
@@ -32,43 +32,137 @@ bool is_number(const Line &line, const Page &page)
                         [](const LETTER &letter) { return ChrIsAlpha(letter.code) != 0; });
 }
 
-// As long as the chart beside it, it tells how long that is.
-bool is_measure(const RECT &line, const RECT &chart, int inch)
-{
-    const int slack = inch / 6;
-    const auto is_near = [=](int a, int b) { return std::abs(a - b) < slack; };
-    return !Overlap(line, chart) && ((is_near(line.left, chart.left) && is_near(line.right, chart.right)) ||
-                                     (is_near(line.top, chart.top) && is_near(line.bottom, chart.bottom)));
-}
-
+// A mark may have been read as a letter or two.
 Line without_mark(Line line, const Page &page)
 {
-    if (line.lastLetter > line.firstLetter && page.letters[line.firstLetter + 1].spaces)
-        ++line.firstLetter;
+    constexpr int MOST = 3;
+    for (int i = line.firstLetter + 1; i <= std::min(line.firstLetter + MOST, line.lastLetter); ++i) {
+        if (page.letters[i].spaces) {
+            line.firstLetter = i;
+            break;
+        }
+    }
     return line;
+}
+
+// Names side by side, as below the bars of a chart, all begin with a capital letter. Most words of a text do not.
+bool are_capitalised(const Line &line, const Page &page)
+{
+    constexpr int FEWEST = 3;
+    int words = 0;
+    bool isSmall = false; // the letter before
+    for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
+        const LETTER &letter = page.letters[i];
+        const bool begins = i == line.firstLetter || letter.spaces;
+        if (begins && ChrIsLower(letter.code))
+            return false;
+        words += isSmall && ChrIsUpper(letter.code); // they may touch
+        isSmall = ChrIsLower(letter.code) != 0;
+    }
+    return words + 1 >= FEWEST;
+}
+
+bool is_phrase(const Line &line, const Page &page)
+{
+    constexpr int FEWEST_WORDS = 3, FEWEST_LETTERS = 10;
+    int words = 1, letters = 0;
+    for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
+        words += i > line.firstLetter && page.letters[i].spaces;
+        letters += ChrIsAlpha(page.letters[i].code) != 0;
+    }
+    return words >= FEWEST_WORDS && letters >= FEWEST_LETTERS;
+}
+
+// The words on a drawing are smaller than a heading.
+bool is_heading(const Line &line, int usualHeight, const Page &page)
+{
+    constexpr int LEAST_SHARE = 14, FEWEST = 4; // tenths of the usual height; letters
+    int letters = 0, large = 0;
+    for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
+        const LETTER &letter = page.letters[i];
+        letters += ChrIsAlpha(letter.code) != 0;
+        large += ChrIsAlpha(letter.code) && 10 * letter.height > LEAST_SHARE * usualHeight && !is_unsure(letter);
+    }
+    return letters >= FEWEST && 2 * large > letters;
 }
 
 } // namespace
 
 // A line of text may go on with a name, or begin with one, when the chart stands beside it.
-Names::Names(const Page &page) : inch_(page.resolution), rules_(page.rules)
+Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resolution)
 {
     constexpr int LONGEST = 25; // letters
     const int height = usual_height(page);
+    const auto is_on_picture = [&](const RECT &line) {
+        return std::any_of(page.zones.begin(), page.zones.end(), [&](const Zone &zone) {
+            return zone.graphic() && 2 * Area(Intersect(zone.rect, line)) > Area(line) && pictures.is_drawn(zone.rect);
+        });
+    };
+    std::vector<RECT> headings;
     for (const Line &line : page.lines) {
         if (line.empty())
             continue;
-        const bool isText = is_text(line, page) || is_in_narrow_text(line, page);
+        const bool isText = !are_capitalised(line, page) && (is_text(line, page) || is_in_narrow_text(line, page)) &&
+                            !is_on_picture(page.box_of(line));
         const std::vector<Line> stretches = stretches_of(line, isText ? 4 * height : 3 * height / 2, page);
         for (const Line &stretch : stretches) {
-            const bool isShort = stretches.size() > 1 && stretch.lastLetter - stretch.firstLetter < LONGEST;
+            const int letters = stretch.lastLetter - stretch.firstLetter + 1;
+            const bool isShort = stretches.size() > 1 && letters <= LONGEST;
+            const bool isNumber = is_number(stretch, page);
             const RECT rect = page.box_of(stretch);
-            if (isShort || !(isText || is_headline(stretch, height, page)))
-                names_.push_back({rect, page.box_of(without_mark(stretch, page)), is_number(stretch, page), isText});
-            else
+            if (!isShort && (isText || is_headline(stretch, height, page)))
                 texts_.push_back(rect);
+            else if (!isNumber && is_heading(stretch, height, page))
+                headings.push_back(rect);
+            else
+                names_.push_back({rect, page.box_of(without_mark(stretch, page)), letters, isNumber,
+                                  is_phrase(stretch, page), stretches.size() > 1,
+                                  3 * count_unsure(stretch, page) <= 2 * letters});
         }
     }
+    sure_ = texts_.size();
+    take_ends_of_text(height);
+    texts_.insert(texts_.end(), headings.begin(), headings.end());
+}
+
+// The last line of a paragraph, a short one, or a heading: it begins where the lines of its text do.
+void Names::take_ends_of_text(int height)
+{
+    std::erase_if(names_, [&](const Name &name) {
+        const RECT &r = name.rect;
+        const bool isEnd = !name.isNumber && !name.hasNeighbours &&
+                           std::any_of(texts_.begin(), texts_.begin() + std::ptrdiff_t(sure_), [&](const RECT &text) {
+                               return std::abs(text.left - r.left) < height && Width(text) > 8 * height &&
+                                      2 * std::max(text.top - r.bottom, r.top - text.bottom) < 3 * height;
+                           });
+        if (isEnd)
+            texts_.push_back(r);
+        return isEnd;
+    });
+}
+
+bool Names::is_on_text(const RECT &drawing) const
+{
+    return std::any_of(texts_.begin(), texts_.begin() + std::ptrdiff_t(sure_),
+                       [&](const RECT &text) { return 4 * Area(Intersect(text, drawing)) > Area(text); });
+}
+
+std::vector<RECT> Names::names() const
+{
+    std::vector<RECT> names;
+    for (const Name &name : names_)
+        names.push_back(name.rect);
+    return names;
+}
+
+std::vector<RECT> Names::phrases() const
+{
+    std::vector<RECT> phrases;
+    for (const Name &name : names_) {
+        if (name.isPhrase)
+            phrases.push_back(name.rect);
+    }
+    return phrases;
 }
 
 bool Names::stands_apart(const Name &name) const
@@ -79,17 +173,35 @@ bool Names::stands_apart(const Name &name) const
     });
 }
 
-// Headings and captions stand farther from a chart than its names do, but for the numbers of an axis that its curves do not reach.
-bool Names::is_near(const RECT &chart, const Name &name, bool hasMark) const
+Names::Count Names::count_in(const RECT &block, const RECT &drawing) const
 {
-    constexpr int CLOSE_SHARE = 9, NEAR_SHARE = 5, FAR_SHARE = 2; // of an inch
-    const RECT &r = name.rect;
-    const bool isSmall = 2 * Width(r) < Width(chart) && r.left > chart.left && r.right < chart.right;
-    const int below = inch_ / (isSmall ? NEAR_SHARE : CLOSE_SHARE), above = name.isNumber ? inch_ / FAR_SHARE : below,
-              beside = name.isNumber || hasMark ? inch_ : inch_ / FAR_SHARE, middle = (r.top + r.bottom) / 2;
-    const bool isBeside = middle > chart.top - above && middle < chart.bottom + below;
-    return isBeside ? r.right > chart.left - beside && r.left < chart.right + beside
-                    : r.bottom > chart.top - above && r.top < chart.bottom + below && OverlapAcross(r, chart);
+    Count count;
+    for (const Name &name : names_) {
+        if (!Overlap(block, name.rect))
+            continue;
+        count.letters += name.letters;
+        if (!Overlap(drawing, name.rect)) {
+            ++count.beside;
+            count.unread += !name.isRead;
+        }
+        if (name.isRead && 2 * Width(name.rect) < Width(block) && stands_apart(name)) {
+            ++count.apart;
+            count.numbers += name.isNumber;
+        }
+    }
+    return count;
+}
+
+bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const
+{
+    std::vector<int> marks;
+    for (const Name &name : names_) {
+        if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect))
+            continue;
+        if (const auto mark = pictures.mark_before(name.word))
+            marks.push_back(*mark);
+    }
+    return pictures.are_of_legend(marks);
 }
 
 bool Names::are_around(const RECT &picture) const
@@ -98,49 +210,6 @@ bool Names::are_around(const RECT &picture) const
     const RECT reach = Widened(picture, inch_ / NEAR_SHARE);
     return std::count_if(names_.begin(), names_.end(),
                          [&](const Name &name) { return Overlap(reach, name.rect) && stands_apart(name); }) >= FEWEST;
-}
-
-bool Names::have_legend(const RECT &chart, const DrawnPictures &pictures) const
-{
-    std::vector<int> marks;
-    for (const Name &name : names_) {
-        if (name.isNumber || !Overlap(Widened(chart, inch_), name.rect))
-            continue;
-        if (const auto mark = pictures.mark_before(name.word))
-            marks.push_back(*mark);
-    }
-    return pictures.are_of_legend(marks);
-}
-
-RECT Names::with_names(const RECT &chart, const DrawnPictures &pictures) const
-{
-    constexpr int FEWEST = 2;
-    const bool hasLegend = have_legend(chart, pictures);
-    const RECT inner = pictures.with_lines(chart);
-    RECT named = inner;
-    int apart = 0, marks = 0;
-    std::vector<Name> left = names_;
-    for (const RECT &axis : rules_)
-        left.push_back({axis, axis, false, false, true});
-    const auto take = [&](const Name &name) {
-        if (Empty(name.rect) || !Overlap(Widened(named, inch_), name.rect))
-            return false;
-        const bool hasMark = hasLegend && !name.isNumber && pictures.mark_before(name.word);
-        const RECT all = Hull(named, name.rect);
-        const bool meetsText = std::any_of(texts_.begin(), texts_.end(), [&](const RECT &text) {
-            return Overlap(all, text) && !Overlap(named, text);
-        });
-        const bool isAside = name.isOfText && (name.rect.left < chart.left || name.rect.right > chart.right);
-        if (isAside || meetsText || !is_near(named, name, hasMark))
-            return false;
-        marks += hasMark;
-        apart += name.isAxis ? is_measure(name.rect, inner, inch_)
-                             : 2 * Width(name.rect) < Width(chart) && stands_apart(name);
-        named = all;
-        return true;
-    };
-    while (std::erase_if(left, take) > 0) {}
-    return apart >= FEWEST || marks >= FEWEST ? named : inner;
 }
 
 } // namespace atm

@@ -1,5 +1,4 @@
-// The words around a chart: the numbers of its axes, the names of its parts, its legend. They are small, and set neither in lines below
-// each other as text is nor in the rows of a table.
+// The words around drawings: running text, which belongs to none, and names and numbers, which may belong to a chart.
 #pragma once
 
 #include "ATMTXT/drawings/drawn_pictures.h"
@@ -9,28 +8,44 @@ namespace atm {
 
 class Names {
 public:
-    explicit Names(const Page &page);
+    Names(const Page &page, const DrawnPictures &pictures);
 
     // Whether several stand on a picture or close to it, as on no photograph.
     bool are_around(const RECT &picture) const;
 
-    // The chart with its names, or alone where only a caption or an address stands beside it.
-    RECT with_names(const RECT &chart, const DrawnPictures &pictures) const;
+    struct Count {
+        int letters = 0;
+        int apart = 0, numbers = 0; // surely read; what is set in lines below each other is an address or a caption
+        int beside = 0, unread = 0; // the drawing
+    };
+    Count count_in(const RECT &block, const RECT &drawing) const;
+
+    // Whether marks of several shades stand before those beside a drawing.
+    bool have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const;
+
+    // Lines of text with their ends and headings.
+    const std::vector<RECT> &texts() const { return texts_; }
+    bool is_on_text(const RECT &drawing) const; // that is sure to be text
+
+    std::vector<RECT> names() const;
+    std::vector<RECT> phrases() const; // several words that may be a caption, or the name of an axis
 
 private:
     struct Name {
-        RECT rect{}, word{}; // without a mark that was read as a letter
-        bool isNumber = false, isOfText = false, isAxis = false;
+        RECT rect{}, word{}; // without a mark before it
+        int letters = 0;
+        bool isNumber = false, isPhrase = false;
+        bool hasNeighbours = false; // in its line
+        bool isRead = false;        // surely
     };
 
-    bool have_legend(const RECT &chart, const DrawnPictures &pictures) const;
+    void take_ends_of_text(int height);
     bool stands_apart(const Name &name) const;
-    bool is_near(const RECT &chart, const Name &name, bool hasMark) const;
 
     const int inch_;
     std::vector<Name> names_{};
     std::vector<RECT> texts_{};
-    const std::vector<RECT> &rules_;
+    size_t sure_ = 0; // of them
 };
 
 } // namespace atm

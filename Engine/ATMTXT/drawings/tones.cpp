@@ -6,18 +6,6 @@
 
 namespace atm {
 
-namespace {
-
-// What shows through from the other side of the sheet stands alone.
-bool has_ink(Cells &cells, const RECT &area)
-{
-    bool found = false;
-    each_cell(Intersect(area, cells.all()), [&](int x, int y) { found |= cells.at(x, y) != Ink::NONE; });
-    return found;
-}
-
-} // namespace
-
 void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Shade> &panels, int inch)
 {
     constexpr int THINNEST_SHARE = 8, NEAR_SHARE = 8; // of an inch
@@ -46,7 +34,8 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
         const bool isPanel = std::any_of(panels.begin(), panels.end(), [&](const Shade &panel) {
             return 3 * Area(Intersect(panel.rect, place)) > 2 * Area(place);
         });
-        return isPaper || isPanel || !has_ink(cells, Widened(stroke.rect, inch / NEAR_SHARE)) ||
+        return isPaper || isPanel ||
+               !cells.has_ink(Widened(stroke.rect, inch / NEAR_SHARE)) || // shows through the sheet
                THINNEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) < inch;
     });
     if (MOST_PAPER * ofPaper > Area(all))
