@@ -321,7 +321,8 @@ private:
         return drawn;
     }
 
-    // Drawings fill much of its block, and the words there are few and stand apart, or are a legend. Beside a drawing that is none stand its caption, an address, or words that were not read.
+    // Drawings fill much of its block, and the words there are few and stand apart, or are a legend. Beside a drawing that is
+    // none stand its caption, an address, or words that were not read.
     bool is_chart(const RECT &block, const std::vector<RECT> &drawings, bool isDrawing) const
     {
         constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;

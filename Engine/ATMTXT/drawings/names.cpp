@@ -194,12 +194,27 @@ Names::Count Names::count_in(const RECT &block, const RECT &drawing) const
 
 bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const
 {
-    std::vector<int> marks;
+    struct Entry {
+        RECT word;
+        int mark;
+    };
+    std::vector<Entry> entries;
     for (const Name &name : names_) {
         if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect))
             continue;
         if (const auto mark = pictures.mark_before(name.word))
-            marks.push_back(*mark);
+            entries.push_back({name.word, *mark});
+    }
+    // Below or beside each other: the first words of centred lines may look like marks, too.
+    const auto is_set_with = [](const RECT &a, const RECT &b) {
+        const int near = std::max(Height(a), Height(b)) / 2;
+        return std::abs(a.left - b.left) < near || std::abs(a.bottom - b.bottom) < near;
+    };
+    std::vector<int> marks;
+    for (const Entry &entry : entries) {
+        if (std::any_of(entries.begin(), entries.end(),
+                        [&](const Entry &other) { return &other != &entry && is_set_with(other.word, entry.word); }))
+            marks.push_back(entry.mark);
     }
     return pictures.are_of_legend(marks);
 }
