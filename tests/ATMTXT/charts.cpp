@@ -444,6 +444,29 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{550, 450, 1050, 950}},
          {{530, 430, 1090, 970}}},
+        {"what somebody wrote below a curve and on it, which nobody could read",
+         [](Sheet &s) {
+             for (int i = 0; i < 600; ++i)
+                 s.fill({640 + i, 600 + i / 5, 646 + i, 606 + i / 5}, 20);
+             s.words(640, 690, "ltt wrm");
+             s.words(640, 760, "vm Itc nrte hw owvu tmm");
+             for (LETTER &letter : s.text.letters)
+                 letter.doubt = 90;
+             s.words(640, 900, "Harbour Street");
+         },
+         {{640, 600, 1246, 790}},
+         {{620, 580, 1266, 820}}},
+        {"a map whose legend has marks that hang together, as a photograph",
+         [](Sheet &s) {
+             pie(s);
+             s.zones.push_back(zone({550, 450, 1050, 950}, 1, 'g'));
+             s.paint({1200, 600, 1320, 900}, [](int, int y) { return 60 + y / 60 * 30; });
+             s.zones.push_back(zone({1200, 600, 1320, 900}, 2, 'g'));
+             for (int i = 0; i < 5; ++i)
+                 s.words(1340, 615 + 60 * i, "Ferry");
+         },
+         {{550, 450, 1440, 950}},
+         {{530, 430, 1480, 970}}},
         {"slices beside a list",
          [](Sheet &s) {
              pie(s);

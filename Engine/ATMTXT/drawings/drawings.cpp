@@ -213,7 +213,8 @@ public:
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
             if (is_list(rect))
                 return false;
-            const bool isSeen = is_picture_of_layout(rect, page_);
+            const bool isSeen =
+                is_picture_of_layout(rect, page_) && rect.bottom < page_.size.cy; // no text has room below
             if (!Empty(rect) && !isSeen && !is_shadow(place, page_))
                 add(drawings_, rect);
             return !Empty(rect);
@@ -236,17 +237,22 @@ public:
 private:
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
 
+    // As a chart is at least.
+    bool is_large(const RECT &rect) const { return 4 * std::min(Width(rect), Height(rect)) > 3 * page_.resolution; }
+
     // Curves, bars or slices: a chart may have a ground of its own.
     bool has_drawing(const RECT &panel) const
     {
+        if (!is_large(panel)) // the title row of a table
+            return false;
         const RECT all = cells_.of_page(panel);
         Cells ink = cells_;
         const std::vector<Stroke> strokes = take_strokes(ink, all);
         return std::any_of(strokes.begin(), strokes.end(), [&](const Stroke &stroke) {
             const RECT &r = stroke.rect;
-            const bool isFrame =
-                10 * Width(r) > 9 * Width(all) && 10 * Height(r) > 9 * Height(all) && 4 * stroke.free > 3 * Area(all);
-            return stroke.free > stroke.rules && 4 * std::min(Width(r), Height(r)) > inch_ && !isFrame;
+            const bool isGround =
+                (10 * Width(r) > 9 * Width(all) || 10 * Height(r) > 9 * Height(all)) && 4 * stroke.free > 3 * Area(r);
+            return stroke.free > stroke.rules && 4 * std::min(Width(r), Height(r)) > inch_ && !isGround;
         });
     }
 
@@ -270,9 +276,9 @@ private:
         }
         parts.insert(parts.end(), drawnPanels_.begin(), drawnPanels_.end());
         std::stable_sort(parts.begin(), parts.end(), [](const RECT &a, const RECT &b) { return Area(a) > Area(b); });
-        std::vector<RECT> apart = tables_;
-        std::copy_if(photographs_.begin(), photographs_.end(), std::back_inserter(apart),
-                     [&](const RECT &picture) { return !pictures_.has_few_shades(picture); });
+        std::vector<RECT> apart = tables_, drawn = parts;
+        for (const RECT &picture : photographs_) // bars and maps may be taken for such
+            (pictures_.has_few_shades(picture) ? drawn : apart).push_back(picture);
         const Surroundings surroundings(all_, names_, apart, inch_);
         for (const RECT &part : parts) {
             if (std::any_of(charts.begin(), charts.end(), [&](const RECT &chart) { return Contains(chart, part); }))
@@ -280,21 +286,24 @@ private:
             const bool isDrawing = std::any_of(drawings.begin(), drawings.end(),
                                                [&](const RECT &drawing) { return SameRect(drawing, part); });
             const RECT block = block_around(part, surroundings);
-            if (is_chart(block, parts, isDrawing))
+            const bool meetsOthers =
+                std::any_of(apart.begin(), apart.end(), [&](const RECT &other) { return Overlap(block, other); });
+            if (!meetsOthers && is_chart(block, drawn, isDrawing))
                 add(charts, block);
             else if (isDrawing)
-                others.push_back(with_panels(with_cut_strokes(part)));
+                others.push_back(names_.with_unread(with_cut_parts(part)));
         }
         for (const RECT &chart : charts)
             add(others, chart);
         return others;
     }
 
-    RECT with_cut_strokes(const RECT &drawing) const
+    // Strokes and boxes that it cuts.
+    RECT with_cut_parts(const RECT &drawing) const
     {
-        if (4 * std::min(Width(drawing), Height(drawing)) <= 3 * page_.resolution || is_of_list(drawing))
-            return drawing;
-        const RECT all = pictures_.with_cut_strokes(drawing);
+        const RECT all = with_panels(is_large(drawing) && !is_of_list(drawing) && is_drawn(drawing)
+                                         ? pictures_.with_cut_strokes(drawing)
+                                         : drawing);
         return Empty(with_labels(all, Words::IN_BOXES, page_)) ? drawing : all; // it reaches into text
     }
 
@@ -326,8 +335,7 @@ private:
     bool is_chart(const RECT &block, const std::vector<RECT> &drawings, bool isDrawing) const
     {
         constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;
-        if (4 * std::min(Width(block), Height(block)) <= 3 * page_.resolution ||
-            3 * Area(block) > int64_t{2} * page_.size.cx * page_.size.cy || !is_drawn(block))
+        if (!is_large(block) || 4 * Area(block) > int64_t{3} * page_.size.cx * page_.size.cy || !is_drawn(block))
             return false;
         RECT core{};
         for (const RECT &drawing : drawings) {
@@ -335,9 +343,11 @@ private:
                 core = Hull(core, drawing);
         }
         const Names::Count names = names_.count_in(block, core);
+        if (names.letters > MOST_LETTERS)
+            return false;
         if (4 * Area(block) < 5 * Area(core))
             return isDrawing || names.apart > 1;
-        if (8 * Area(core) < Area(block) || names.letters > MOST_LETTERS || 3 * names.unread > 2 * names.beside + 1)
+        if (8 * Area(core) < Area(block) || 3 * names.unread > 2 * names.beside + 1)
             return false;
         const Drawn drawn = drawn_in(block, core);
         const bool hasLegend = names_.have_legend(block, core, pictures_);
@@ -346,7 +356,6 @@ private:
                (names.apart > 0 && drawn.besides >= FEWEST_STROKES && 5 * Area(drawn.rect) > 4 * Area(block));
     }
 
-    // Boxes of a diagram that it cuts.
     RECT with_panels(RECT drawing) const
     {
         for (const Shade &panel : page_.shades) {
@@ -444,7 +453,7 @@ private:
                 continue;
             }
             take_out(zone.rect);
-            if (Width(zone.rect) > WIDEST_LEGEND * page_.resolution)
+            if (Width(zone.rect) > WIDEST_LEGEND * page_.resolution && names_.are_read_in(zone.rect))
                 tables_.push_back(zone.rect);
             std::copy_if(ink.inCells.begin(), ink.inCells.end(), std::back_inserter(all),
                          [&](const RECT &drawing) { return !is_picture_of_layout(drawing, page_); });

@@ -79,7 +79,24 @@ DrawnPictures::DrawnPictures(CImage &image, int resolution)
 bool DrawnPictures::has_few_shades(const RECT &picture) const
 {
     const Shades shades(pixels_, Intersect(picture, all_), std::max(resolution_ / STEPS_PER_INCH, 1));
-    return pixels_ && shades.share_of_few() > LEAST_COMMON;
+    return pixels_ && (shades.share_of_few() > LEAST_COMMON || is_striped(picture));
+}
+
+// Each row has one shade, but for its ends.
+bool DrawnPictures::is_striped(const RECT &picture) const
+{
+    constexpr int MOST_OFF = 16, LEAST = 90; // levels; per cent of the pixels
+    const RECT r = Intersect(Widened(picture, -Width(picture) / 8, 0), all_);
+    int64_t even = 0;
+    for (int y = r.top; y < r.bottom; ++y) {
+        int sum = 0;
+        for (int x = r.left; x < r.right; ++x)
+            sum += pixels_.grey(x, y);
+        const int usual = sum / Width(r);
+        for (int x = r.left; x < r.right; ++x)
+            even += std::abs(pixels_.grey(x, y) - usual) <= MOST_OFF;
+    }
+    return 100 * even > LEAST * Area(r);
 }
 
 bool DrawnPictures::is_drawn(const RECT &picture) const

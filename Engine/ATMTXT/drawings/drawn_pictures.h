@@ -13,7 +13,7 @@ public:
 
     bool is_drawn(const RECT &picture) const;
 
-    bool has_few_shades(const RECT &picture) const; // as a bar, or a slice
+    bool has_few_shades(const RECT &picture) const; // as a bar, a slice, or the marks of a legend
 
     bool have_tones() const { return pixels_ && !pixels_.black_and_white(); }
 
@@ -34,6 +34,7 @@ public:
     bool are_of_legend(const std::vector<int> &marks) const;
 
 private:
+    bool is_striped(const RECT &picture) const;
     bool goes_on(const RECT &strip) const;
     bool is_paper(int grey) const;
     int cut_strokes_beside(const RECT &line, POINT step) const;

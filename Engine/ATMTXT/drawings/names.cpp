@@ -62,6 +62,9 @@ bool are_capitalised(const Line &line, const Page &page)
     return words + 1 >= FEWEST;
 }
 
+// Not so are handwriting, words that are struck out, and drawings.
+bool is_read(int unsure, int letters) { return 3 * unsure <= 2 * letters; }
+
 bool is_phrase(const Line &line, const Page &page)
 {
     constexpr int FEWEST_WORDS = 3, FEWEST_LETTERS = 10;
@@ -102,11 +105,12 @@ Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resol
     for (const Line &line : page.lines) {
         if (line.empty())
             continue;
-        const bool isText = !are_capitalised(line, page) && (is_text(line, page) || is_in_narrow_text(line, page)) &&
-                            !is_on_picture(page.box_of(line));
+        const bool isText = !are_capitalised(line, page) &&
+                            is_read(count_unsure(line, page), line.lastLetter - line.firstLetter + 1) &&
+                            (is_text(line, page) || is_in_narrow_text(line, page)) && !is_on_picture(page.box_of(line));
         const std::vector<Line> stretches = stretches_of(line, isText ? 4 * height : 3 * height / 2, page);
         for (const Line &stretch : stretches) {
-            const int letters = stretch.lastLetter - stretch.firstLetter + 1;
+            const int letters = stretch.lastLetter - stretch.firstLetter + 1, unsure = count_unsure(stretch, page);
             const bool isShort = stretches.size() > 1 && letters <= LONGEST;
             const bool isNumber = is_number(stretch, page);
             const RECT rect = page.box_of(stretch);
@@ -115,9 +119,8 @@ Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resol
             else if (!isNumber && is_heading(stretch, height, page))
                 headings.push_back(rect);
             else
-                names_.push_back({rect, page.box_of(without_mark(stretch, page)), letters, isNumber,
-                                  is_phrase(stretch, page), stretches.size() > 1,
-                                  3 * count_unsure(stretch, page) <= 2 * letters});
+                names_.push_back({rect, page.box_of(without_mark(stretch, page)), letters, unsure, isNumber,
+                                  is_phrase(stretch, page), stretches.size() > 1, is_read(unsure, letters)});
         }
     }
     sure_ = texts_.size();
@@ -217,6 +220,46 @@ bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictu
             marks.push_back(entry.mark);
     }
     return pictures.are_of_legend(marks);
+}
+
+bool Names::are_read_in(const RECT &table) const
+{
+    int letters = 0, unsure = 0;
+    for (const Name &name : names_) {
+        letters += Overlap(name.rect, table) ? name.letters : 0;
+        unsure += Overlap(name.rect, table) ? name.unsure : 0;
+    }
+    return is_read(unsure, letters);
+}
+
+RECT Names::with_unread(RECT drawing) const
+{
+    constexpr int SHORTEST_WORD = 3; // letters
+    constexpr int MOST_GROWN = 3;    // times its area: a page that is hard to read is no drawing
+    const int64_t most = MOST_GROWN * Area(drawing);
+    const bool isOfWords = std::any_of(names_.begin(), names_.end(), [&](const Name &name) {
+        return !name.isRead && name.letters >= SHORTEST_WORD && Overlap(name.rect, drawing);
+    });
+    if (!isOfWords) // what stands below an emblem is a title
+        return drawing;
+    const auto is_read_in = [&](const RECT &area) {
+        return [&](const Name &name) { return name.isRead && !name.isNumber && Overlap(name.rect, area); };
+    };
+    const auto meets_text = [&](const RECT &area) {
+        return std::any_of(texts_.begin(), texts_.end(), [&](const RECT &text) { return Overlap(text, area); });
+    };
+    const auto own = std::count_if(names_.begin(), names_.end(), is_read_in(drawing));
+    std::vector<Name> left = names_;
+    const auto take = [&](const Name &name) {
+        const RECT all = Hull(drawing, name.rect);
+        if (name.isRead || Area(all) > most || !Overlap(Widened(drawing, 2 * Height(name.rect)), name.rect) ||
+            meets_text(all) || std::count_if(names_.begin(), names_.end(), is_read_in(all)) > own)
+            return false;
+        drawing = all;
+        return true;
+    };
+    while (std::erase_if(left, take) > 0) {}
+    return drawing;
 }
 
 bool Names::are_around(const RECT &picture) const

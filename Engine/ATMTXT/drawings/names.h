@@ -23,6 +23,11 @@ public:
     // Whether marks of several shades stand before those beside a drawing.
     bool have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const;
 
+    bool are_read_in(const RECT &table) const;
+
+    // With the words right beside it that were not read, as handwriting: they are to be seen as they are.
+    RECT with_unread(RECT drawing) const;
+
     // Lines of text with their ends and headings.
     const std::vector<RECT> &texts() const { return texts_; }
     bool is_on_text(const RECT &drawing) const; // that is sure to be text
@@ -32,8 +37,8 @@ public:
 
 private:
     struct Name {
-        RECT rect{}, word{}; // without a mark before it
-        int letters = 0;
+        RECT rect{}, word{};         // without a mark before it
+        int letters = 0, unsure = 0; // of them
         bool isNumber = false, isPhrase = false;
         bool hasNeighbours = false; // in its line
         bool isRead = false;        // surely
