@@ -155,3 +155,21 @@ SIZE resolution_of_print(CImage &page)
     const int print = page.BitsPerPixel() == 1 ? letter_heights(page).low() * COMMON_RESOLUTION / COMMON_HEIGHT : 0;
     return print > LARGE * likely.cy ? in_proportion(likely, print) : likely;
 }
+
+InSizeOfPrint::InSizeOfPrint(CImage &page) : page_(page)
+{
+    const SIZE print = resolution_of_print(page);
+    if (print.cx == page.XRes() && print.cy == page.YRes())
+        return;
+    lock_ = std::make_unique<BitmapLock>(&page);
+    if (!*lock_)
+        return;
+    auto view = std::make_unique<CImage>();
+    if (view->Attach({lock_->bits(), page.Width(), page.Height(), page.BytesPerLine(), print.cx, print.cy,
+                      page.BitsPerPixel()}))
+        view_ = std::move(view);
+}
+
+InSizeOfPrint::~InSizeOfPrint() = default;
+
+CImage &InSizeOfPrint::image() const { return view_ ? *view_ : page_; }

@@ -168,6 +168,29 @@ TEST_CASE("specks are cleared alike whatever resolution the file claims")
     }
 }
 
+// The layout counts in the size of the print. Whether it was found just before, long ago or never must not change the letters.
+TEST_CASE("what letters leave white is no print on a dark bar because the file claims too few dots per inch")
+{
+    FreshSettings settings;
+    CImage page;
+    REQUIRE(page.Create({1200, 1600}, {150, 150}, 1));
+    for (int y = 100; y < 1500; y += 60)
+        for (int x = 100; x < 1100; x += 30) {
+            const RECT letter = {x, y, x + 18, y + 30};
+            page.SetRect(&letter);
+        }
+    const RECT bold = {400, 700, 700, 735};
+    page.SetRect(&bold);
+    for (int x = 412; x < 690; x += 14) {
+        const RECT inside = {x, 714, x + 6, 722};
+        page.ClearRect(&inside);
+    }
+    CImage *const read = GetBinImg(&page, BIN_RECOGNITION);
+    REQUIRE(read);
+    CHECK(read->GetPixel(403, 703));
+    CHECK(!read->GetPixel(414, 718));
+}
+
 TEST_CASE("each zone of the stronger form has thresholds of its own")
 {
     FreshSettings settings;

@@ -131,11 +131,11 @@ private:
 // Boxes first, as the layout saw them: a panel with several zones, a table's head, a bar between two paragraphs. What is
 // left are single zones. The squares of codes look like boxes with white print, and so do answer fields that are filled in or
 // crossed.
-void turn_light_print(CImage &bin, CImage &source, int32_t enhancement)
+void turn_light_print(CImage &bin, const DarkBoxes &boxes)
 {
     guarded([&] {
         const KeptZones codes(bin, {FM_BARCODE, FM_BARCODE2D}), marks(bin, {FM_OMR});
-        dark_boxes_of(&bin, &source, enhancement)->turn(&bin);
+        boxes.turn(&bin);
         codes.put_back();
         ImageAutoInvertZones(bin.Handle());
         marks.put_back();
@@ -353,6 +353,15 @@ CImage *BinCache::recognition() const
         return nullptr;
     std::unique_ptr<CImage> copy;
     uint32_t found = bin->binKey_ & FOUND;
+    const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_dots(&image) : nullptr;
+    CImage &source = even ? *even : image;
+    // Those of the image that the layout sees: bolder letters under a rule would look like a box.
+    std::shared_ptr<const DarkBoxes> darkBoxes;
+    if (settings.invert == IMG_INVERT_AUTO)
+        guarded([&] {
+            darkBoxes = dark_boxes_as_laid_out(bin, &source, settings.resolutionEnhancement);
+            return ZOV_OK;
+        });
     if (bin == &image) {
         copy = new_image(0);
         bool joined = false;
@@ -373,15 +382,13 @@ CImage *BinCache::recognition() const
     copy.release();
     keep(bin, key | found);
 
-    const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_dots(&image) : nullptr;
-    CImage &source = even ? *even : image;
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
         !(found & BINMODE_PATTERN_LEFT_OUT))
         binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
                        found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN);
-    if (settings.invert == IMG_INVERT_AUTO)
-        turn_light_print(*bin, source, settings.resolutionEnhancement);
+    if (darkBoxes)
+        turn_light_print(*bin, *darkBoxes);
     return bin;
 }
 

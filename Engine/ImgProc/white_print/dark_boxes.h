@@ -31,5 +31,8 @@ private:
     std::vector<DarkGround> grounds_;
 };
 
-// Layout and recognition of a page both ask for its boxes: those of the last pages are kept.
+// Layout and recognition of a page both ask for its boxes: those of the last pages are kept. The layout has the page in the
+// size of its print (IMG/likely_resolution.h).
 std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement);
+// The same boxes for who has the page as it came, also where its layout was not asked for, or long ago.
+std::shared_ptr<const DarkBoxes> dark_boxes_as_laid_out(CImage *page, CImage *source, int32_t enhancement);

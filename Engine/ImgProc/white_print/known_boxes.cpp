@@ -1,5 +1,6 @@
 // The dark boxes of the last pages are kept: layout and recognition both ask for them.
 #include "Ground/thread_settings.h"
+#include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/last_pages.h"
 #include "ImgProc/white_print/dark_boxes.h"
@@ -24,11 +25,24 @@ Key key_of(const CImage &page, CImage &source)
             {page.Width(), page.Height()}};
 }
 
+template <class Find>
+std::shared_ptr<const DarkBoxes> known_boxes(const CImage &page, CImage &source, Find find)
+{
+    static auto &last = *new LastPages<Key, const DarkBoxes>; // threads may still work when the process ends
+    return last.get(key_of(page, source), find);
+}
+
 } // namespace
 
 std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
 {
-    static auto &last = *new LastPages<Key, const DarkBoxes>; // threads may still work when the process ends
-    return last.get(key_of(*page, *source),
-                    [&] { return std::make_shared<const DarkBoxes>(page, source, enhancement); });
+    return known_boxes(*page, *source, [=] { return std::make_shared<const DarkBoxes>(page, source, enhancement); });
+}
+
+std::shared_ptr<const DarkBoxes> dark_boxes_as_laid_out(CImage *page, CImage *source, int32_t enhancement)
+{
+    return known_boxes(*page, *source, [=] {
+        const InSizeOfPrint view(*page);
+        return std::make_shared<const DarkBoxes>(&view.image(), source, enhancement);
+    });
 }
