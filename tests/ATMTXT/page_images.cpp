@@ -127,9 +127,13 @@ TEST_CASE("the picture is looked for beside the result file, and another picture
     CHECK(!none.handle);
     const std::string secret = "\x89PNG\r\n\x1A\n in this process";
     const std::string address = "*" + std::to_string(reinterpret_cast<uintptr_t>(secret.data()));
-    for (const std::string &name : {std::string(), std::string("*4096,100000"), address, address + ",8"}) {
+    uint32_t inUse = 0; // by another thread
+    REQUIRE(ZovOpen((address + ",9").c_str(), ZOV_READ, &inUse) == ZOV_OK);
+    for (const std::string &name :
+         {std::string(), std::string("*4096,100000"), address, address + ",8", address + ",9"}) {
         CAPTURE(name);
         page.file = page.original = name;
         CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
     }
+    ZovClose(inUse);
 }

@@ -50,14 +50,16 @@ std::string host_name(const std::string &file, const char *resultFile)
 }
 
 // "*4096,100000" is a place in memory and "?94021847" an object: whoever wrote the file could put anything of this
-// process into a document. A host may have called a file in memory so.
+// process into a document. A host may have called a file in memory so; what lies where the name says is memory that
+// somebody is just reading.
 bool is_address(const std::string &file)
 {
     if ((file[0] != '*' && file[0] != '?') || file.find_first_not_of("0123456789,", 1) != std::string::npos)
         return false;
     void *data = nullptr;
     uint32_t size = 0;
-    return ZovGetMemFilePtr(file.c_str(), &data, &size) != ZOV_OK;
+    return ZovGetMemFilePtr(file.c_str(), &data, &size) != ZOV_OK ||
+           reinterpret_cast<uintptr_t>(data) == std::strtoull(file.c_str() + 1, nullptr, 10);
 }
 
 // The name as it is, and in the result file's folder: hosts give names without folders, and files move together.
