@@ -11,6 +11,7 @@
 #include "line_breaks.h"
 #include "page_parts.h"
 #include "rects.h"
+#include "rtf_table.h"
 
 namespace {
 
@@ -297,7 +298,18 @@ private:
         part.top = std::max(y, piece.rect.top);
         part.height = Height(piece.rect);
         column.parts.push_back(part);
-        return part.top + Height(piece.rect);
+        return part.top + std::max(Height(piece.rect), table_height(*piece.block));
+    }
+
+    int table_height(const TextBlock &block)
+    {
+        const auto [found, isNew] = tableHeights_.emplace(&block, 0);
+        if (isNew && !block.rows.empty()) {
+            const RtfTable table(block);
+            for (const TableRow &row : block.rows)
+                found->second += table.height(row);
+        }
+        return found->second;
     }
 
     int place(const TextParagraph &paragraph, const RECT &block, PlacedColumn &column, int y)
@@ -433,9 +445,10 @@ private:
     const TextPage &page_;
     const std::vector<PanelPart> panelParts_;
     std::map<Look, Usual> looks_;
-    int lines_ = 100;   // share of their distance, per cent
-    int textRight_ = 0; // where the page's text may end
-    int endBehind_ = 0; // where the last paragraph of a column ends in the next one
+    std::map<const TextBlock *, int> tableHeights_; // with their text, twips
+    int lines_ = 100;                               // share of their distance, per cent
+    int textRight_ = 0;                             // where the page's text may end
+    int endBehind_ = 0;                             // where the last paragraph of a column ends in the next one
     bool onPanel_ = false;
     bool besideNext_ = false; // text follows on the right, and keeps its distance
 };

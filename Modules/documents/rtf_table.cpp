@@ -4,11 +4,15 @@
 #include <cstdlib>
 #include <numeric>
 
+#include "letter_widths.h"
 #include "line_breaks.h"
+#include "page_places.h"
 
 namespace {
 
-constexpr int SPARE = 20; // twips: no two programs set a word equally wide
+constexpr int TWIPS_PER_POINT = 20;
+constexpr int SPARE = 20;     // twips: no two programs set a word equally wide
+constexpr int NARROWEST = 60; // letters, per cent: narrower ones are hard to read
 
 // The longest word of a cell with the space beside it, which a column measured on paper may not have.
 int least_width(const std::vector<TextParagraph> &cell, int size)
@@ -118,8 +122,31 @@ int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
     if (!paragraph.place.lines)
         return USUAL;
     const LineBreaks breaks(paragraph, size_);
-    const int room = cellWidth - 2 * CELL_GAP - SPARE,
+    const int room = cellWidth - 2 * CELL_GAP - SPARE, lines = paragraph.place.lines,
               widest = std::max(breaks.widest_word(), 1); // none is broken in two
-    return std::min(breaks.fitting_width(paragraph.place.lines, room, 0, letterWidth_),
-                    std::max(USUAL, int(int64_t(USUAL) * room / widest)));
+    int width = breaks.fitting_width(lines, room, 0, letterWidth_);
+    if (breaks.lines(room, 0, width) > lines) { // set narrower or smaller than most of the table
+        const int own = std::max(paragraph.place.letterWidth * paragraph.size() / std::max(size_, 1), NARROWEST),
+                  narrow = own < width ? breaks.fitting_width(lines, room, 0, own) : width;
+        width = breaks.lines(room, 0, narrow) <= lines ? narrow : width;
+    }
+    return std::min(width, std::max(USUAL, int(int64_t(USUAL) * room / widest)));
+}
+
+int RtfTable::height(const TableRow &row) const
+{
+    const std::vector<int> edges = this->edges(row);
+    const int line = size_ * TWIPS_PER_POINT * SINGLE_LINE / 100 * line_height_in(row, size_) / 100;
+    int height = row.height;
+    for (size_t i = 0; i < row.cells.size(); ++i) {
+        const int width = edges[i] - (i ? edges[i - 1] : 0);
+        int lines = 0;
+        for (const TextParagraph &paragraph : row.cells[i]) {
+            if (!paragraph.picture)
+                lines += LineBreaks(paragraph, size_)
+                             .lines(std::max(width - 2 * CELL_GAP, 1), 0, letter_width(paragraph, width));
+        }
+        height = std::max(height, lines * line);
+    }
+    return height;
 }

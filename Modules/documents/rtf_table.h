@@ -25,6 +25,9 @@ public:
     // Of a paragraph in a cell of that width, so that it takes as many lines as on the page; per cent.
     int letter_width(const TextParagraph &paragraph, int cellWidth) const;
 
+    // Of a row, which grows with its text; twips.
+    int height(const TableRow &row) const;
+
 private:
     void fit(const TextBlock &block, int room);
 

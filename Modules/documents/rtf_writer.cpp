@@ -281,7 +281,8 @@ private:
         RECT least{NONE, NONE, NONE, NONE};
         for (size_t i = page; i < pages.size() && same_paper(pages[i], pages[page]); ++i) {
             const RECT &m = pages[i].margins;
-            if (m.left || m.top || m.right || m.bottom)
+            const bool isPlaced = document_.inPlaces && !pages[i].blocks.empty(); // it may fill a scan to its edges
+            if (isPlaced || m.left || m.top || m.right || m.bottom)
                 least = {std::min(least.left, m.left), std::min(least.top, m.top), std::min(least.right, m.right),
                          std::min(least.bottom, m.bottom)};
         }

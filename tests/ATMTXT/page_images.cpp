@@ -92,6 +92,25 @@ TEST_CASE("a page's picture comes back as it was recognised")
     ImgSetDefault();
 }
 
+TEST_CASE("photographs keep their colours where the page was read as a negative")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif";
+    write_page(file, 24);
+    AtmPage page;
+    page.file = page.original = file;
+    page.width = 210;
+    page.height = 150;
+    std::string pixels[2];
+    for (const int inversion : {0, 1}) {
+        page.inversion = inversion;
+        Image image;
+        REQUIRE(AtmLoadImage(page, (folder / "result").c_str(), 0, &image.handle) == ZOV_OK);
+        pixels[inversion] = image.pixels();
+    }
+    CHECK(pixels[0] == pixels[1]);
+}
+
 TEST_CASE("the picture is looked for beside the result file, and another picture is none")
 {
     const Folder folder;

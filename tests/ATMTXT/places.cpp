@@ -689,6 +689,8 @@ TEST_CASE("a scan that was cut around its text is one sheet, and so is one with 
     CHECK(number_behind(cut, "\\margl") == 96);
     CHECK(number_behind(cut, "\\margb") <= 144);
     CHECK(number_behind(cut, "\\paperh") > 480); // letters of another font may need more
+    document.pages[0].margins = {};
+    CHECK(number_behind(rtf_of(document), "\\margl") == 0); // else nothing of it would be seen
 
     Typesetter text;
     text.line(0, 120, 1005, "typed");
@@ -791,6 +793,26 @@ TEST_CASE("the letters of wide print stay narrow enough for a number in a narrow
     const RtfTable table(list);
     const int width = table.edges(list.rows[0])[0];
     CHECK(LineBreaks(number).widest_word() * table.letter_width(number, width) / 100 < width - 2 * RtfTable::CELL_GAP);
+}
+
+TEST_CASE("a line of narrow print stays one line in its cell, and a table grows with lines that it can't keep")
+{
+    TextParagraph label;
+    label.runs = {{{}, "City, town or post office, state, and code"}};
+    label.place.lines = 1;
+    const int usual = LineBreaks(label).longest_line() + 2 * RtfTable::CELL_GAP + 100;
+    const auto height_at = [&](int letterWidth) {
+        TextParagraph text; // most of the table
+        for (int i = 0; i < 100; ++i)
+            text.runs.push_back({{}, "words "});
+        text.place.lines = 1;
+        TextBlock form;
+        label.place.letterWidth = letterWidth;
+        form.rows = {{{{label}}, {usual * 3 / 4}, {}, {}, 240}, {{{text}}, {usual * 3 / 4}, {}, {}, 240}};
+        return RtfTable(form).height(form.rows[0]);
+    };
+    CHECK(height_at(70) == 240);
+    CHECK(height_at(100) > 300);
 }
 
 TEST_CASE("a page number in small letters is no end of the sentence above it")
