@@ -87,8 +87,10 @@ public:
     void read_powers(const Ink &ink, const std::vector<uint32_t> &blobs)
     {
         for (size_t i = 2; i <= line_.size(); ++i)
-            if (is_ten(i))
+            if (is_ten(i)) {
                 read_power(i, ink, blobs);
+                doubt_parted_power(i);
+            }
     }
 
     void mark_all()
@@ -111,6 +113,7 @@ public:
 private:
     using Letter = std::vector<PlacedLetter>::iterator;
 
+    static constexpr float DOUBTFUL = 90;                   // per cent
     static constexpr float LOWEST = 0.34f, HIGHEST = 0.95f; // heights of a tall letter
     bool has_height(const Box &box) const
     {
@@ -221,6 +224,15 @@ private:
         i = put({letter_of(*next, ink, U'/')}, {&next, 1}, ink, i);
         if (i < line_.size() && !line_[i].character.startsWord && is_any_of(line_[i], U"/%"))
             line_[i].character.code = U'l'; // of a litre
+    }
+
+    // "\u00D7 10 4": of "10-4" a thin minus got lost.
+    void doubt_parted_power(size_t i)
+    {
+        for (size_t k = i; is_multiplied(i) && k < line_.size() && (k == i || !line_[k].character.startsWord) &&
+                           is_figure(line_[k]) && is_high(line_[k].box, k);
+             ++k)
+            line_[k].character.confidence = std::min(line_[k].character.confidence, DOUBTFUL);
     }
 
     // Above the middle of the letters around it.
@@ -414,7 +426,6 @@ private:
 
     void raise(size_t first, size_t last)
     {
-        constexpr float DOUBTFUL = 90; // per cent
         constexpr std::u32string_view FIGURES = U"123", RAISED = U"\u00B9\u00B2\u00B3";
         const std::span<PlacedLetter> exponent = std::span(line_).subspan(first, last - first);
         const bool isKnown =

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <optional>
 
 #include "chr.h"
 
@@ -48,6 +49,46 @@ bool is_stop(const Print &stop, const Print &last, const Print &next, int height
            behind >= -HANGING && behind <= CLOSE && room_between(stop, last) > 0 &&
            (next.ink.empty() ||
             (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= leastRoom));
+}
+
+// A comma reaches below the line on which at least one of both figures stands; old-style ones may hang as low.
+bool is_comma(const Print &comma, const Print &last, const Print &next)
+{
+    constexpr float SHORTEST = 0.2f, LONGEST = 0.5f, BROADEST = 0.3f; // heights of a figure
+    constexpr float DEEP = 0.06f, DEEPEST = 0.35f, HIGHEST = 0.3f;    // its foot below the line, its top above it
+    const float height = float(std::max(last.box.height(), next.box.height()));
+    const int line = std::min(last.box.bottom, next.box.bottom);
+    const auto is_within = [=](int length, float least, float most) {
+        return float(length) >= least * height && float(length) <= most * height;
+    };
+    const Box &box = comma.box;
+    return is_within(box.height(), SHORTEST, LONGEST) && is_within(box.width(), 0, BROADEST) &&
+           box.height() > box.width() && is_within(box.bottom - line, DEEP, DEEPEST) &&
+           float(line - box.top) <= HIGHEST * height && room_between(comma, last) > 0 && room_between(comma, next) > 0;
+}
+
+// Of a one that it touches, which may look like an L: what hangs below the line, to the right of the stem.
+std::optional<PlacedLetter> take_comma(PlacedLetter &one, const Box &next)
+{
+    constexpr float DEEP = 0.06f, ROOM = 0.35f, HIGH = 0.2f, DOUBTFUL = 90; // heights of the next figure; per cent
+    const float height = float(next.height());
+    if (!is_any_of(one, U"1L") || float(one.box.bottom - next.bottom) < DEEP * height)
+        return std::nullopt;
+    const int middle = (one.box.top + one.box.bottom) / 2;
+    int stem = one.box.left;
+    for (const Run &run : one.ink)
+        if (run.y == middle)
+            stem = std::max(stem, run.right);
+    PlacedLetter comma{{U',', {}, DOUBTFUL, false}, {}, {}}, rest{one.character, {}, {}};
+    for (const Run &run : one.ink)
+        (run.y > middle && run.right > stem + 1 ? comma : rest).take(run);
+    if (rest.ink.empty() || float(next.left - stem) < ROOM * height || comma.box.bottom != one.box.bottom ||
+        float(comma.box.height()) < HIGH * height)
+        return std::nullopt;
+    comma.character.rough = comma.box;
+    rest.character.code = U'1';
+    one = std::move(rest);
+    return comma;
 }
 
 // The old-style figures on both sides of a stop may reach below the line; letters near them tell where it runs.
@@ -118,14 +159,22 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         if (stands_on_line(print.box, line, before.height()))
             before.bottom = print.box.bottom;
         const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
-        if (!is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(),
-                     isLeftOut ? LITTLE_ROOM : ROOM))
+        const bool isStop =
+            is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
+        const bool isComma = !isStop && isLeftOut && is_comma(print, {last.box, last.ink}, {next->box, next->ink});
+        if (!isStop && !isComma)
             continue;
-        PlacedLetter stop{{U'.', print.box, last.character.confidence, false}, print.box, {}};
+        PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
         stop.ink.assign(print.ink.begin(), print.ink.end());
         next->character.startsWord = false;
         line.insert(next, std::move(stop));
     }
+    for (size_t i = 0; i + 1 < line.size(); ++i)
+        if (is_figure(line[i + 1]))
+            if (std::optional<PlacedLetter> comma = take_comma(line[i], line[i + 1].box)) {
+                line[i + 1].character.startsWord = false;
+                line.insert(line.begin() + long(i) + 1, std::move(*comma));
+            }
 }
 
 } // namespace reading

@@ -5,7 +5,7 @@
 namespace reading {
 namespace {
 
-// White that no way leads out of, in its upper half: the 4 of a fraction has some below.
+// White that no way leads out of, in its upper part: the 4 and the 8 of a fraction have some below.
 bool has_ring(const PlacedLetter &letter)
 {
     const int width = letter.box.width() + 2, height = letter.box.height() + 2; // with white around it
@@ -29,7 +29,7 @@ bool has_ring(const PlacedLetter &letter)
         go(at >= width, at - width);
         go(at + width < width * height, at + width);
     }
-    return !std::all_of(taken.begin(), taken.begin() + width * (height / 2), [](bool isTaken) { return isTaken; });
+    return !std::all_of(taken.begin(), taken.begin() + width * (height * 3 / 8), [](bool isTaken) { return isTaken; });
 }
 
 } // namespace

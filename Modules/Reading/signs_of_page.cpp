@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "chr.h"
+#include "medians.h"
 #include "print_shape.h"
 
 namespace reading {
@@ -47,17 +48,19 @@ bool is_short_number(const Place &place)
     return figures <= MOST_FIGURES;
 }
 
-bool may_be_litre(const Place &place)
-{
-    return (is_code(place.letter(), u'1') || is_code(place.letter(), u'I')) && place.is_behind_figure() &&
-           place.ends_text() && is_short_number(place);
-}
-
 bool is_unopened_bracket(const Place &place)
 {
     return is_code(place.letter(), u']') && place.is_behind_figure() &&
            std::none_of(place.line.begin(), place.line.begin() + long(place.at),
                         [](const ReadLetter &letter) { return is_code(letter, u'['); });
+}
+
+bool may_be_litre(const Place &place)
+{
+    const ReadLetter &letter = place.letter();
+    const bool isStroke = is_code(letter, u'1') || is_code(letter, u'I') ||
+                          (place.is_apart() && (is_code(letter, u'|') || is_unopened_bracket(place)));
+    return isStroke && place.is_behind_figure() && place.ends_text() && is_short_number(place);
 }
 
 bool begins_amount(const Place &place)
@@ -99,7 +102,9 @@ public:
             return other < NearestShapes::UNKNOWN &&
                    (isForeign || (ell <= LIKE && other >= std::max(TIMES * ell, ell + FARTHER)));
         };
-        return ell <= UNLIKE && is_unlike(ones_) && (read == u'1' || is_unlike(capitals_)) ? u'l' : read;
+        if (isApart && read != u'I' && ell <= UNLIKE && has_width_of_ells(place.letter().box))
+            return u'l';
+        return ell <= UNLIKE && is_unlike(ones_) && (read != u'I' || is_unlike(capitals_)) ? u'l' : read;
     }
 
     char16_t one_or(const Place &place, char16_t read) const
@@ -127,6 +132,22 @@ private:
         constexpr size_t ENOUGH = 40;
         if (shapes.size() < ENOUGH && is_clear(box))
             shapes.push_back(measure_shape(page_, box));
+    }
+
+    // The shapes are compared box by box, whatever their widths: a one with a flag and a foot is far wider than an l.
+    bool has_width_of_ells(const Box &box) const
+    {
+        constexpr size_t SEVERAL = 3;
+        constexpr float SAME = 0.05f, OTHER = 0.1f; // of the height
+        const auto width = [](const Box &of) { return float(of.width()) / float(of.height()); };
+        const auto usual = [&](const std::vector<PrintShape> &shapes) {
+            std::vector<float> widths;
+            for (const PrintShape &shape : shapes)
+                widths.push_back(width(shape.box));
+            return median(widths);
+        };
+        return ells_.size() >= SEVERAL && ones_.size() >= SEVERAL && std::abs(width(box) - usual(ells_)) <= SAME &&
+               std::abs(width(box) - usual(ones_)) >= OTHER;
     }
 
     static NearestShapes nearest(const PrintShape &shape, const std::vector<PrintShape> &others)
@@ -162,6 +183,20 @@ void visit_letters(const PageToRead &page, std::vector<ReadZone> &zones, Visit v
                     visit(Place{line, k});
 }
 
+void settle(const Place &place, const Rule &rule, const Prints &prints)
+{
+    constexpr float DOUBTFUL = 90; // per cent
+    ReadLetter &letter = place.letter();
+    if (prints.is_clear(letter.box))
+        letter.code = U2I((prints.*rule.tell)(place, char16_t(I2U(letter.code))));
+    if (!place.is_apart() || place.begins_word())
+        return;
+    if (is_code(letter, u'l'))
+        letter.startsWord = true;
+    else if (may_be_litre(place))
+        letter.confidence = std::min(letter.confidence, DOUBTFUL);
+}
+
 } // namespace
 
 void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones)
@@ -177,8 +212,7 @@ void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones)
     Prints prints(page.bits);
     visit_letters(page, zones, [&](const Place &place) { prints.add(place); });
     for (const auto &[place, rule] : doubtful)
-        if (ReadLetter &letter = place.letter(); prints.is_clear(letter.box))
-            letter.code = U2I((prints.*rule->tell)(place, char16_t(I2U(letter.code))));
+        settle(place, *rule, prints);
 }
 
 } // namespace reading

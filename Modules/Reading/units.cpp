@@ -75,6 +75,7 @@ public:
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
                 read_litre(i);
             }
+            read_one(i);
             read_micro(i);
         }
     }
@@ -140,6 +141,23 @@ private:
             put(second, U'z');
         } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second, i - 1)) {
             put(second, U'\u0142'); // Polish money
+        }
+    }
+
+    // "1 kg" and "\u00B11 V" may come out as one word.
+    void read_one(size_t i)
+    {
+        constexpr std::u32string_view UNITS[] = {U"kg", U"mg", U"km", U"cm", U"mm", U"ml", U"cl",
+                                                 U"dl", U"lb", U"oz", U"GB", U"MB", U"pcs"};
+        constexpr float WORD_SPACE = 0.4f; // heights of a tall letter; "Img" has less
+        const auto is_unit_behind_one = [&] {
+            return std::ranges::find(UNITS, latin_from(i + 1)) != std::end(UNITS) ||
+                   (i > 0 && is_any_of(line_[i - 1], U"\u00B1") && is_unit(i + 1));
+        };
+        if (is_any_of(line_[i], U"Il|!") && begins_word(i) && !ends_word(i) && is_apart(i + 1, WORD_SPACE) &&
+            is_unit_behind_one()) {
+            put(line_[i], U'1');
+            line_[i + 1].character.startsWord = true;
         }
     }
 
@@ -245,10 +263,9 @@ private:
     }
 
     // The models see no space beside a letter that they don't know.
-    bool is_apart(size_t i) const
+    bool is_apart(size_t i, float space = 0.22f) const // heights of a tall letter
     {
-        constexpr float SPACE = 0.22f; // heights of a tall letter
-        return float(line_[i].box.left - line_[i - 1].box.right) > SPACE * tall_;
+        return float(line_[i].box.left - line_[i - 1].box.right) > space * tall_;
     }
 
     void read_ohm(size_t i)

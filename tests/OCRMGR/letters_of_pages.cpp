@@ -330,6 +330,26 @@ TEST_CASE("times are no micrometres, and codes no prices")
     CHECK(codes.text().find("B916-81") != std::string::npos);
 }
 
+TEST_CASE("a comma that the models overlook stays in its amount, also when it touches the figure before")
+{
+    const ReadPage overlooked(QV_TEST_DATA "/overlooked_comma.png");
+    CHECK(overlooked.text() == "Tile 1,5 l");
+    Sheet sheet(900, 200, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    sheet.write(U"Shelf 1,5 m and 1,8 m");
+    for (size_t i = 1; i < sheet.letters.size(); ++i)
+        if (const SetLetter &one = sheet.letters[i - 1], &comma = sheet.letters[i]; comma.unicode == U',')
+            sheet.rule(one.right - 1, one.bottom - 2, comma.left - one.right + 2, 2);
+    CHECK(ReadPage(sheet).text() == "Shelf 1,5 m and 1,8 m");
+}
+
+TEST_CASE("a stroke far behind a short number is a litre when it is as narrow as the page's other letters l")
+{
+    const ReadPage page(QV_TEST_DATA "/litres.png");
+    for (const char *const amount : {"Cabinet 8 l", "Shelf 12.5 l", "Tile 3 l", "Knob 10 l", "21,593.68"})
+        CHECK(page.text().find(amount) != std::string::npos);
+}
+
 TEST_CASE("two thirds whose figures touch their stroke are no per cent")
 {
     const ReadPage page(QV_TEST_DATA "/touching_thirds.png");
