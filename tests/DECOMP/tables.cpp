@@ -994,6 +994,61 @@ TEST_CASE("gaps between words make a table or text columns")
     }
 }
 
+TEST_CASE(
+    "columns of figures are two, however close they stand; a sign before figures and a space in names part nothing")
+{
+    struct Case {
+        const char *what;
+        int left, right;   // the gap
+        bool names, signs; // ends are ragged on its left; words stand there in two rows
+        size_t gaps;
+    };
+    for (const Case &k : {Case{"figures", 900, 922, false, false, 2}, Case{"names", 900, 922, true, false, 1},
+                          Case{"signs", 900, 922, false, true, 1}, Case{"a space", 900, 912, false, false, 1}}) {
+        CAPTURE(k.what);
+        Block b;
+        b.rect = {200, 500, 1200, 1000};
+        b.lineHeight = 30;
+        std::vector<RECT> words;
+        for (int y = 500; y < 1000; y += 50) {
+            words.push_back({200, y, 500, y + 30});
+            if (!k.signs || y % 250 == 0)
+                words.push_back({k.left - 100, y, k.left - (k.names ? y / 7 % 60 : 0), y + 30});
+            words.push_back({k.right, y, 1200, y + 30});
+        }
+        std::vector<ColumnGap> gaps = {{500, 700}};
+        AddGapsBetweenFigures(b, words, gaps);
+        CHECK(gaps.size() == k.gaps);
+    }
+}
+
+TEST_CASE("names of several lines are rows with the figures halfway down; figures beside a first line tell nothing")
+{
+    constexpr int STEP = 36, PADDING = 10;
+    for (const bool halfway : {true, false}) {
+        CAPTURE(halfway);
+        Block b;
+        b.rect = {200, 500, 1200, 1100};
+        b.lineHeight = 30;
+        std::vector<RECT> words = {{700, 500, 1200, 530}}; // the head
+        std::vector<int> tops;
+        int y = 560;
+        for (const int lines : {1, 2, 1, 3, 2, 1}) {
+            tops.push_back(y);
+            for (int line = 0; line < lines; ++line)
+                words.push_back({200, y + STEP * line, 600 - 20 * line, y + STEP * line + 30});
+            const int figures = y + (halfway ? STEP * (lines - 1) / 2 : 0);
+            words.push_back({900, figures, 1200, figures + 30});
+            y += STEP * lines + PADDING;
+        }
+        std::sort(words.begin(), words.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        const std::vector<int> rows = RowsAroundFigures(b, words, {{600, 700}});
+        REQUIRE(rows.size() == (halfway ? tops.size() : 0));
+        for (size_t i = 0; i < rows.size(); ++i)
+            CHECK((rows[i] < tops[i] && rows[i] > tops[i] - 30));
+    }
+}
+
 TEST_CASE("a zone is searched for a table on request")
 {
     struct Case {

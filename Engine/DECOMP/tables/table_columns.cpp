@@ -568,6 +568,7 @@ ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RE
             return is_led(c, b, gap, gap.right + reach_of_leaders(c));
         }))
         found.gaps = std::move(gaps);
+    AddGapsBetweenFigures(b, words, found.gaps);
     return found;
 }
 

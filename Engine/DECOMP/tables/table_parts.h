@@ -37,8 +37,12 @@ struct ColumnGaps {
 ColumnGaps FindColumnGaps(const Context &, const Block &, const std::vector<RECT> &words);
 // Those that the rows of a table leave free and its head as well, when it has a word or more for each column: columns_of_head.cpp.
 std::vector<ColumnGap> GapsBelowHead(const Context &, const Block &, const std::vector<RECT> &words);
+// Between figures in most rows, where nothing else has told them: columns_of_figures.cpp.
+void AddGapsBetweenFigures(const Block &, const std::vector<RECT> &words, std::vector<ColumnGap> &);
 // Cuts the block's table where a line of words begins a row: table_rows.cpp.
 void SplitTableRows(const Context &, const Block &, const std::vector<RECT> &words, const std::vector<ColumnGap> &);
+// Where the rows begin whose names have their figures halfway down; empty for other tables: rows_around_figures.cpp.
+std::vector<int> RowsAroundFigures(const Block &, const std::vector<RECT> &words, const std::vector<ColumnGap> &);
 // Dots between two words of a line, as they lead to page numbers and prices.
 bool HasLeader(const Context &, const RECT &space);
 

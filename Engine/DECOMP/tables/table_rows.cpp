@@ -107,6 +107,12 @@ public:
         rows += cut_records(); // also below the boxes of an invoice
         if (hasBoxes)
             return;
+        if (const std::vector<int> known = RowsAroundFigures(b_, words_, gaps_); !known.empty()) {
+            cut_below_groups(known.front());
+            for (const int y : known)
+                cut_at(y - b_.rect.top);
+            return;
+        }
         if (statement_)
             rows += cut_below_groups(statement_->figures);
         find_lines(statement_ ? statement_->figures : rows >= MANY_RULED_ROWS ? 0 : end_of_head());
