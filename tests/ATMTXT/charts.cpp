@@ -467,6 +467,28 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{550, 450, 1440, 950}},
          {{530, 430, 1480, 970}}},
+        {"shares of a whole, which the layout took for a photograph, with their legend",
+         [](Sheet &s) {
+             s.paint({600, 500, 1000, 900}, [](int x, int) { return x < 150 ? 60 : x < 300 ? 120 : 180; });
+             s.zones.push_back(zone({600, 500, 1000, 900}, 1, 'g'));
+             int y = 560;
+             for (const int grey : {60, 120, 180}) {
+                 s.fill({1200, y, 1290, y + 24}, grey);
+                 s.words(1320, y, "Ferry 30%");
+                 y += 60;
+             }
+         },
+         {{600, 500, 1500, 900}},
+         {{580, 480, 1560, 920}}},
+        {"the same above a list of contents",
+         [](Sheet &s) {
+             s.paint({600, 500, 1000, 900}, [](int x, int) { return x < 150 ? 60 : x < 300 ? 120 : 180; });
+             s.zones.push_back(zone({600, 500, 1000, 900}, 1, 'g'));
+             for (const int y : {1000, 1060, 1120})
+                 s.words(600, y, "48      Ferry");
+         },
+         {},
+         {}},
         {"slices beside a list",
          [](Sheet &s) {
              pie(s);

@@ -175,6 +175,7 @@ RECT DrawnPictures::with_cut_strokes(const RECT &drawing) const
 
 std::optional<int> DrawnPictures::mark_before(const RECT &name) const
 {
+    constexpr int WIDEST = 5; // times the height of the name, with the white before it
     const int height = Height(name), top = std::max(name.top, 0), bottom = std::min(name.bottom, all_.bottom);
     const auto has_ink = [&](int x) {
         for (int y = top; y < bottom; ++y) {
@@ -184,7 +185,8 @@ std::optional<int> DrawnPictures::mark_before(const RECT &name) const
         return false;
     };
     int width = 0;
-    for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - 3 * height, 0); --x) {
+    for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - WIDEST * height, 0);
+         --x) {
         if (has_ink(x))
             ++width;
         else if (2 * width > height)

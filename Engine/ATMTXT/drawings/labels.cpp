@@ -84,6 +84,21 @@ bool is_in_narrow_text(const Line &line, const Page &page)
     return 2 * words >= 5 * (own->lastLine - own->firstLine + 1);
 }
 
+bool is_in_names(const Line &line, const Page &page)
+{
+    constexpr int FEWEST_LINES = 3;
+    const auto has_small_word = [&](const Line &other) {
+        for (int i = std::max(other.firstLetter, 0); i <= other.lastLetter; ++i) {
+            if ((i == other.firstLetter || page.letters[i].spaces) && ChrIsLower(page.letters[i].code))
+                return true;
+        }
+        return false;
+    };
+    const auto own = paragraph_of(line, page);
+    return own != page.paragraphs.end() && own->lastLine - own->firstLine + 1 >= FEWEST_LINES &&
+           std::none_of(&page.lines[size_t(own->firstLine)], &page.lines[size_t(own->lastLine)] + 1, has_small_word);
+}
+
 namespace {
 
 struct Labels {

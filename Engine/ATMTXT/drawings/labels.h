@@ -21,6 +21,9 @@ bool is_text(const Line &line, const Page &page);
 // Of a column so narrow that its lines are as short as labels.
 bool is_in_narrow_text(const Line &line, const Page &page);
 
+// Of a list in which no line has a word that begins with a small letter, as in a legend.
+bool is_in_names(const Line &line, const Page &page);
+
 // It is text, on a photograph, too. Bars, frames and streets may be read as large letters, but never surely.
 bool is_headline(const Line &line, int usualHeight, const Page &page);
 

@@ -105,7 +105,7 @@ Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resol
     for (const Line &line : page.lines) {
         if (line.empty())
             continue;
-        const bool isText = !are_capitalised(line, page) &&
+        const bool isText = !are_capitalised(line, page) && !is_in_names(line, page) &&
                             is_read(count_unsure(line, page), line.lastLetter - line.firstLetter + 1) &&
                             (is_text(line, page) || is_in_narrow_text(line, page)) && !is_on_picture(page.box_of(line));
         const std::vector<Line> stretches = stretches_of(line, isText ? 4 * height : 3 * height / 2, page);
@@ -203,7 +203,12 @@ bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictu
     };
     std::vector<Entry> entries;
     for (const Name &name : names_) {
-        if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect))
+        const auto is_before = [&](const Name &other) { // as the page numbers of a contents list
+            return other.isNumber && other.isRead && other.rect.right <= name.word.left &&
+                   other.rect.top < name.word.bottom && other.rect.bottom > name.word.top;
+        };
+        if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect) ||
+            std::any_of(names_.begin(), names_.end(), is_before))
             continue;
         if (const auto mark = pictures.mark_before(name.word))
             entries.push_back({name.word, *mark});
@@ -262,6 +267,7 @@ RECT Names::with_unread(RECT drawing) const
     return drawing;
 }
 
+// As on no photograph.
 bool Names::are_around(const RECT &picture) const
 {
     constexpr int FEWEST = 4, NEAR_SHARE = 5; // of an inch

@@ -10,8 +10,11 @@ class Names {
 public:
     Names(const Page &page, const DrawnPictures &pictures);
 
-    // Whether several stand on a picture or close to it, as on no photograph.
-    bool are_around(const RECT &picture) const;
+    // Whether a picture is a chart, a plan or a map: by its shades, or by the names around it.
+    bool tell_drawing(const RECT &picture, const DrawnPictures &pictures) const
+    {
+        return pictures.is_drawn(picture) || are_around(picture);
+    }
 
     struct Count {
         int letters = 0;
@@ -44,6 +47,7 @@ private:
         bool isRead = false;        // surely
     };
 
+    bool are_around(const RECT &picture) const;
     void take_ends_of_text(int height);
     bool stands_apart(const Name &name) const;
 
