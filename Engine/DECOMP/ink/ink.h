@@ -53,6 +53,7 @@ std::vector<RECT> PhotographsInRows(const Context &); // of a list, with those t
 
 // ---- listed_pictures.cpp ----
 std::vector<RECT> PicturesOfLists(const Context &); // that are no photographs yet
+std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &); // Context::photographs, one in each row of a list
 
 // ---- bar_codes.cpp ----
 std::vector<RECT> FindBarCodes(const Context &);

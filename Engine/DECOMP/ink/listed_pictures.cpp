@@ -19,6 +19,29 @@ namespace {
 constexpr int FEWEST = 3;               // pictures: two large letters below each other are no list
 constexpr double LEAST = 0.3, MOST = 3; // inches, of both sides
 
+// Of like size, one below the other.
+bool goes_on(const RECT &above, const RECT &below, double inch)
+{
+    constexpr double NEAR = 0.1, LIKE = 1.7, FARTHEST = 2; // inches; times as wide or high; heights
+    const auto alike = [](int a, int b) { return std::max(a, b) <= LIKE * std::min(a, b); };
+    const double near = NEAR * inch;
+    const int gap = below.top - above.bottom;
+    return gap > -near && gap < FARTHEST * std::max(Height(above), Height(below)) &&
+           alike(Width(above), Width(below)) && alike(Height(above), Height(below)) &&
+           (std::abs(above.left - below.left) < near || std::abs(above.right - below.right) < near ||
+            std::abs(above.left + above.right - below.left - below.right) < 2 * near);
+}
+
+std::vector<RECT> take_column(std::vector<RECT> &pictures, double inch)
+{
+    return TakeColumn(pictures, [inch](const RECT &above, const RECT &below) { return goes_on(above, below, inch); });
+}
+
+void sort_by_top(std::vector<RECT> &pictures)
+{
+    std::sort(pictures.begin(), pictures.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+}
+
 // All lengths are those of the reduced page.
 class Search {
 public:
@@ -47,9 +70,9 @@ public:
     {
         std::vector<RECT> large = pieces_, found;
         std::erase_if(large, [this](const RECT &r) { return !is_size_of_picture(r); });
-        std::sort(large.begin(), large.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+        sort_by_top(large);
         while (large.size() >= size_t(FEWEST)) {
-            const std::vector<RECT> column = take_column(large);
+            const std::vector<RECT> column = take_column(large, inch_);
             if (!is_list(column))
                 continue;
             for (const RECT &r : whole(column))
@@ -162,35 +185,6 @@ private:
     // Close to a photograph, whose shades have shown all of it.
     bool is_text_at(const RECT &photograph, const RECT &text) const { return is_known(photograph) && is_print(text); }
 
-    // Of like size, one below the other.
-    bool goes_on(const RECT &above, const RECT &below) const
-    {
-        constexpr double NEAR = 0.1, LIKE = 1.7, FARTHEST = 2; // inches; times as wide or high; heights
-        const auto alike = [](int a, int b) { return std::max(a, b) <= LIKE * std::min(a, b); };
-        const double near = NEAR * inch_;
-        const int gap = below.top - above.bottom;
-        return gap > -near && gap < FARTHEST * std::max(Height(above), Height(below)) &&
-               alike(Width(above), Width(below)) && alike(Height(above), Height(below)) &&
-               (std::abs(above.left - below.left) < near || std::abs(above.right - below.right) < near ||
-                std::abs(above.left + above.right - below.left - below.right) < 2 * near);
-    }
-
-    // The one that the first of them begins.
-    std::vector<RECT> take_column(std::vector<RECT> &large) const
-    {
-        std::vector<RECT> column = {large.front()};
-        large.erase(large.begin());
-        for (size_t i = 0; i < large.size();) {
-            if (goes_on(column.back(), large[i])) {
-                column.push_back(large[i]);
-                large.erase(large.begin() + ptrdiff_t(i));
-            } else {
-                ++i;
-            }
-        }
-        return column;
-    }
-
     // With their light parts, and with those that are light all over.
     std::vector<RECT> whole(std::vector<RECT> column) const
     {
@@ -255,5 +249,16 @@ private:
 } // namespace
 
 std::vector<RECT> PicturesOfLists(const Context &c) { return Search(c).pictures(); }
+
+std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &c)
+{
+    std::vector<RECT> pictures = c.photographs;
+    std::vector<std::vector<RECT>> columns;
+    sort_by_top(pictures);
+    while (pictures.size() >= size_t(FEWEST))
+        if (std::vector<RECT> column = take_column(pictures, c.unit); column.size() >= size_t(FEWEST))
+            columns.push_back(std::move(column));
+    return columns;
+}
 
 } // namespace decomp

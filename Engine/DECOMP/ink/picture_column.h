@@ -58,4 +58,16 @@ private:
     std::vector<bool> inked_;                // rows
 };
 
+// Those that stand below the first one, and it: they leave `pictures`, which are sorted by top. `goes_on(above, below)` tells two
+// that follow each other.
+template <class GoesOn>
+std::vector<RECT> TakeColumn(std::vector<RECT> &pictures, GoesOn goes_on)
+{
+    std::vector<RECT> column = {pictures.front()}, others;
+    for (auto picture = pictures.begin() + 1; picture != pictures.end(); ++picture)
+        (goes_on(column.back(), *picture) ? column : others).push_back(*picture);
+    pictures = std::move(others);
+    return column;
+}
+
 } // namespace decomp

@@ -30,7 +30,8 @@ public:
             }
         std::sort(known.begin(), known.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
         while (known.size() > 1) {
-            const std::vector<RECT> column = take_column(known);
+            const std::vector<RECT> column =
+                TakeColumn(known, [this](const RECT &above, const RECT &below) { return goes_on(above, below); });
             if (column.size() < 2)
                 continue;
             const std::vector<RECT> all = with_others(column);
@@ -95,21 +96,6 @@ private:
         const int low = std::min(Height(above), Height(below)), high = std::max(Height(above), Height(below));
         return std::abs(above.left - below.left) < near && std::abs(above.right - below.right) < near &&
                high <= LIKE * low && below.top >= above.bottom - near && below.top - above.bottom < FARTHEST * high;
-    }
-
-    std::vector<RECT> take_column(std::vector<RECT> &known) const
-    {
-        std::vector<RECT> column = {known.front()};
-        known.erase(known.begin());
-        for (size_t i = 0; i < known.size();) {
-            if (goes_on(column.back(), known[i])) {
-                column.push_back(known[i]);
-                known.erase(known.begin() + ptrdiff_t(i));
-            } else {
-                ++i;
-            }
-        }
-        return column;
     }
 
     std::vector<RECT> with_others(std::vector<RECT> column) const

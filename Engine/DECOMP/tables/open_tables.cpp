@@ -314,6 +314,8 @@ private:
 
 void FindOpenTables(Context &c)
 {
+    for (const CellTable &table : TablesOfPicturedRows(c))
+        c.cellTables.push_back(table);
     std::vector<RECT> tables;
     for (const Statement &statement : c.statements)
         tables.push_back(statement.rect);

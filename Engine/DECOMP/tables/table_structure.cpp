@@ -69,6 +69,16 @@ bool is_space(const Context &c, const RECT &word, int x)
     return here > SPACE && (whites.size() > FEW ? here > WIDER * median(whites) : 2 * here > Height(word));
 }
 
+// Ruling lines may have been taken for one.
+bool is_word(const Context &c, const RECT &r)
+{
+    return std::none_of(c.horizontalRules.begin(), c.horizontalRules.end(), [&](const RuleLine &rule) {
+        const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
+        return 2 * rule.length > Width(r) &&
+               Contains(Widened(RECT{rule.x, top, rule.x + rule.length, bottom}, NEAR), r);
+    });
+}
+
 // A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words. In a title at
 // the top a space may lie there, which is narrower.
 bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
@@ -83,7 +93,7 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
             continue;
         for (int s = line.firstSegment;
              s < line.firstSegment + line.segmentCount && c.segments[s].rect.left <= x - NEAR; ++s)
-            if (c.segments[s].rect.right > x + NEAR)
+            if (c.segments[s].rect.right > x + NEAR && is_word(c, c.segments[s].rect))
                 return cell.rect.top > 0 ? white_around(c, r, x, NEAR) > SPACE && is_space(c, c.segments[s].rect, x)
                                          : 2 * white_around(c, r, x, aroundTitle) > b.lineHeight;
     }

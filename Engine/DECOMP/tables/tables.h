@@ -21,6 +21,9 @@ void MergeRuledBlocks(Context &); // text between the same rules is one block
 // ---- ruled_neighbours.cpp ----
 void PartNeighbourTables(Context &);
 
+// ---- pictured_rows.cpp ----
+std::vector<CellTable> TablesOfPicturedRows(const Context &);
+
 // ---- open_tables.cpp ----
 void FindOpenTables(Context &);
 

@@ -1,0 +1,109 @@
+// Catalogues and lists of staff without lines between their cells: a picture in each row, and text and prices beside it.
+//
+// What stands in a row is set to the middle of the picture. So a price lies between two lines of its text, level with neither,
+// and rows of words would mix them. The pictures tell which words make a row.
+#include "DECOMP/ink/ink.h"
+#include "DECOMP/tables/tables.h"
+
+namespace decomp {
+
+namespace {
+
+class PicturedRows {
+public:
+    PicturedRows(const Context &c, const std::vector<RECT> &pictures)
+        : c_(c), height_(c.words.height()), pictures_(pictures), column_(HullOf(pictures)), rows_(pictures.size())
+    {
+        for (const PageWord &word : c.words)
+            if (const size_t row = row_of(word.rect); row < rows_.size() && !is_on_pictures(word.rect))
+                rows_[row].push_back(word.rect);
+    }
+
+    CellTable table() const
+    {
+        CellTable table;
+        for (size_t row = 0; row < rows_.size(); ++row) {
+            const RECT all = Hull(pictures_[row], HullOf(rows_[row]));
+            if (row && all.top <= table.rect.bottom)
+                return {};
+            if (row)
+                table.rows.push_back((table.rect.bottom + all.top) / 2);
+            table.rect = Hull(table.rect, all);
+        }
+        if (std::any_of(c_.words.begin(), c_.words.end(), [&](const PageWord &word) {
+                return Overlap(word.rect, table.rect) && row_of(word.rect) == rows_.size() &&
+                       !is_on_pictures(word.rect);
+            }))
+            return {}; // text that goes on between the rows
+        table.gaps = gaps_in(table.rect);
+        const auto centred =
+            std::count_if(rows_.begin(), rows_.end(), [&](const Words &row) { return is_centred(row, table.gaps); });
+        return 2 * centred > std::ssize(rows_) ? table : CellTable{};
+    }
+
+private:
+    bool is_on_pictures(const RECT &word) const { return OverlapAcross(word, Widened(column_, -height_ / 2, 0)); }
+
+    // Text may stand close to its picture.
+    std::vector<Span> gaps_in(const RECT &table) const
+    {
+        std::vector<Span> gaps = FreeOf({{table.left, table.right}}, {{column_.left, column_.right}}, 1);
+        for (const Words &row : rows_)
+            for (const RECT &word : row)
+                gaps = FreeOf(gaps, {{word.left, word.right}}, 1);
+        std::erase_if(gaps, [&](const Span &gap) {
+            return 2 * gap.width() < height_ && gap.left != column_.right && gap.right != column_.left;
+        });
+        return gaps;
+    }
+
+    // Heads of columns stand above the first picture, and what follows the list stands below the last.
+    size_t row_of(const RECT &word) const
+    {
+        const auto row = std::find_if(pictures_.begin(), pictures_.end(), [&](const RECT &picture) {
+            return word.top > picture.top - height_ && word.bottom < picture.bottom + height_ &&
+                   word.top + word.bottom > 2 * picture.top && word.top + word.bottom < 2 * picture.bottom;
+        });
+        return size_t(row - pictures_.begin());
+    }
+
+    // One line beside several, around whose middle it stands.
+    bool is_centred(const Words &row, const std::vector<Span> &gaps) const
+    {
+        std::vector<RECT> cells;
+        Words rest = row;
+        for (const Span &gap : gaps) {
+            const auto cell =
+                std::partition(rest.begin(), rest.end(), [&](const RECT &r) { return r.left >= gap.left; });
+            cells.push_back(HullOf({cell, rest.end()}));
+            rest.erase(cell, rest.end());
+        }
+        cells.push_back(HullOf(rest));
+        std::erase_if(cells, [](const RECT &cell) { return Empty(cell); });
+        const auto is_high = [this](const RECT &cell) { return Height(cell) > 2 * height_; };
+        return std::any_of(cells.begin(), cells.end(), [&](const RECT &text) {
+            return is_high(text) && std::any_of(cells.begin(), cells.end(), [&](const RECT &line) {
+                       return !is_high(line) && std::abs(line.top + line.bottom - text.top - text.bottom) < height_;
+                   });
+        });
+    }
+
+    const Context &c_;
+    const int height_; // of a letter
+    const std::vector<RECT> &pictures_;
+    const RECT column_;
+    std::vector<Words> rows_;
+};
+
+} // namespace
+
+std::vector<CellTable> TablesOfPicturedRows(const Context &c)
+{
+    std::vector<CellTable> tables;
+    for (const std::vector<RECT> &pictures : ColumnsOfPictures(c))
+        if (CellTable table = PicturedRows(c, pictures).table(); table.gaps.size() > 1)
+            tables.push_back(std::move(table));
+    return tables;
+}
+
+} // namespace decomp
