@@ -152,10 +152,18 @@ private:
                 if (rule.length < LEAST_LENGTH * c_.unit)
                     continue;
                 const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
-                const int half = rule.thickness / 2 + 1;
+                // In shades and dots it leaves a little on both sides.
+                const int half = rule.thickness / 2 + (way.vertical ? c_.reduceX : c_.reduceY);
                 const RECT line = {rule.x1, top, rule.x2 + 1, bottom + 1};
                 ClearRect(page, ToReduced(c_, way.vertical ? Widened(line, half, 0) : Widened(line, 0, half)));
             }
+    }
+
+    // Ends of things on white, which a photograph leaves out. Letters that touch it are lower.
+    bool is_cut_off(const RECT &photograph, const RECT &end) const
+    {
+        constexpr double LOWEST = 0.2; // inches
+        return Height(end) >= LOWEST * inch_ && is_known(photograph);
     }
 
     // The parts of a drawing.
@@ -165,7 +173,9 @@ private:
         const auto is_large = [this](const RECT &r) { return std::min(Width(r), Height(r)) >= LARGE * inch_; };
         const auto belongs = [&](const RECT &r, const RECT &other) {
             return std::max(Width(other), Height(other)) <= MOST * inch_ &&
-                   Overlap(r, is_large(other) ? Widened(other, int(NEAR * inch_)) : other);
+                   Overlap(r, Widened(other, is_large(other)        ? int(NEAR * inch_)
+                                             : is_cut_off(r, other) ? 1
+                                                                    : 0));
         };
         for (RECT &piece : pieces_) {
             const auto is_part = [&](const RECT &other) {

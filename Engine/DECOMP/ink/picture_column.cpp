@@ -108,7 +108,8 @@ void PictureColumn::leave_out_rules()
     for (const RuleLine &rule : c_.horizontalRules) {
         const auto [top, bottom] = std::minmax(rule.y1, rule.y2);
         const RECT r = ToReduced(c_, {rule.x, top, rule.x + rule.length, bottom + 1});
-        if (r.left < place_.left && r.right > place_.right)
+        if (OverlapAcross(r, place_) &&
+            (r.left < place_.left || r.right > place_.right)) // it may have been found in pieces
             leave_out(r);
     }
 }
