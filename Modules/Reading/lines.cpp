@@ -296,6 +296,8 @@ float capital_of(const Growing::Point &line, int capital)
     return std::abs(height - float(capital)) < ALIKE * height ? height : OF_X * height;
 }
 
+constexpr float FAR = 100; // a misfit: any line within its own height fits better
+
 // How badly a mark fits a line: its distance from the line's letters around it, less the share of its height that
 // lies between their highest and their lowest point. A closing quotation mark may be nearer to the line above, also
 // where no capital reaches as high, and the tail of a broken g lies below its own. The ball before an item stands far beside
@@ -303,7 +305,6 @@ float capital_of(const Growing::Point &line, int capital)
 float misfit(const Ink &ink, const Growing &line, const Box &mark, int typical, int capital)
 {
     constexpr float BESIDE = 0.5f;
-    constexpr float FAR = 100; // any line within its own height fits better
     float nearest = 1e9f;
     int top = INT32_MAX, bottom = 0;
     const auto leftOf = [&](uint32_t blob, int x) { return ink.blobs[blob].box.left < x; };
@@ -343,13 +344,14 @@ size_t line_at_height(const std::vector<Growing> &lines, const Box &mark)
 }
 
 void place_marks(const Ink &ink, int typical, int capital, std::vector<Growing> &lines,
-                 const std::vector<uint32_t> &marks)
+                 const std::vector<uint32_t> &marks, bool inCells)
 {
+    constexpr float FARTHEST = 4; // heights of a letter: what is left of an emblem in a cell below belongs to no line
     std::vector<std::pair<size_t, uint32_t>> places;
     for (uint32_t mark : marks) {
         const Box &box = ink.blobs[mark].box;
         size_t best = SIZE_MAX;
-        float least = 1e6f;
+        float least = inCells ? FAR + FARTHEST : 1e6f;
         for (size_t i = 0; i < lines.size(); ++i) {
             const float m = misfit(ink, lines[i], box, typical, capital);
             if (m < least) {
@@ -629,7 +631,7 @@ std::vector<Box> take_out_rules(Ink &ink)
     return remove_rules(ink, 3 * typical, std::max(4, typical / 4));
 }
 
-std::vector<TextLine> find_lines(Ink &ink)
+std::vector<TextLine> find_lines(Ink &ink, bool inCells)
 {
     constexpr float TITLE = 2; // times the height of most letters
     const int typical = typical_height(ink);
@@ -643,7 +645,7 @@ std::vector<TextLine> find_lines(Ink &ink)
     part_touching_lines(ink, typical, lines);
     add_small_print(ink, lines, marks, specks);
     release_marks(ink, typical, lines, marks);
-    place_marks(ink, typical, capital, lines, marks);
+    place_marks(ink, typical, capital, lines, marks, inCells);
 
     for (Growing &line : lines)
         drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);

@@ -21,7 +21,8 @@ int typical_height(const Ink &ink);
 std::vector<Box> take_out_rules(Ink &ink);
 
 // Lines from top to bottom. Ruling lines and frames are in none. Blobs that reach over two lines are cut in two.
-std::vector<TextLine> find_lines(Ink &ink);
+// `inCells`: of a column of a table, where little may stand below a word for a long way.
+std::vector<TextLine> find_lines(Ink &ink, bool inCells = false);
 
 // Bands of consecutive lines, each a range [first, last) of lines.
 struct Band {

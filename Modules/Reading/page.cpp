@@ -615,7 +615,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
             texts.push_back(
                 {i, !jobs[i].cells.empty(), &whole.bits, &whole.shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
-            text.lines = find_lines(text.ink);
+            text.lines = find_lines(text.ink, text.isTable);
             drop_sides(page, jobs[i].area, rules, text);
             drop_pieces_of_sides(text.ink, jobs[i].cells, resolution, text.lines);
             if (manner.linesAlone)
