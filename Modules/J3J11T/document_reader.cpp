@@ -443,6 +443,15 @@ void DocumentReader::add_stamps()
     }
 }
 
+void DocumentReader::color_shades()
+{
+    const auto is_grey = [](int color) { return color == (color & 255) * 0x10101; };
+    for (Panel &shade : shades_) {
+        if (pictures_ && pictures_->wanted() && is_grey(shade.color))
+            shade.color = pictures_->color_of(header_, shade.rect, shade.color);
+    }
+}
+
 bool DocumentReader::read_page(Document &document)
 {
     std::string tag = reader_.GetTag();
@@ -494,6 +503,7 @@ bool DocumentReader::read_page(Document &document)
         put_text_on_pictures();
     add_stamps();
     if (lines_ == Lines::IN_PLACE) {
+        color_shades();
         put_shades_behind(page, shades_);
         make_boxes(page, rules_);
         put_rules_in(*page_, rules_, header.resolution);

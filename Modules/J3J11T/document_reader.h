@@ -36,6 +36,7 @@ private:
     void add_drawings();
     void keep_pale_pictures();
     void put_text_on_pictures();
+    void color_shades();
     void drop_words_of_stamps();
     void add_stamps();
     void record(const std::string &tag);

@@ -1,8 +1,10 @@
 #include "page_pictures.h"
 
 #include <algorithm>
+#include <array>
 
 #include "document_numbers.h"
+#include "img.h"
 #include "imgapi.h"
 #include "pictures.h"
 #include "rects.h"
@@ -108,6 +110,41 @@ bool PagePictures::is_dark(const std::shared_ptr<const AtmPage> &page, const REC
     }
     ImgUnlockBitmap(copy);
     return ::is_dark(std::move(shades));
+}
+
+// What most of the panel has: letters cover less of it.
+int PagePictures::color_of(const std::shared_ptr<const AtmPage> &page, const RECT &panel, int shade)
+{
+    constexpr int SAMPLES = 64, LEVELS = 16; // along each side; of grey
+    struct Sum {
+        int count = 0, channels[3]{};
+    };
+    load(page);
+    CImage *const image = image_ ? CImage::CheckHandle(image_.get()) : nullptr;
+    const RECT rect = Intersect(panel, {0, 0, page->width, page->height});
+    if (!image || image->BitsPerPixel() != 24 || Empty(rect))
+        return shade;
+    const BitmapLock lock(image);
+    if (!lock)
+        return shade;
+    std::array<Sum, 256 / LEVELS> sums;
+    for (int i = 0; i < SAMPLES * SAMPLES; ++i) {
+        const int x = rect.left + Width(rect) * (i % SAMPLES) / SAMPLES,
+                  y = rect.top + Height(rect) * (i / SAMPLES) / SAMPLES;
+        const uint8_t *const pixel = image->GetLineAddress(y) + 3 * ptrdiff_t(x);
+        Sum &sum = sums[size_t(pixel[0] + 2 * pixel[1] + pixel[2]) / 4 / LEVELS];
+        ++sum.count;
+        for (int channel = 0; channel < 3; ++channel)
+            sum.channels[channel] += pixel[channel];
+    }
+    const Sum &most = *std::ranges::max_element(sums, {}, &Sum::count);
+    const int brightness = std::max((most.channels[0] + 2 * most.channels[1] + most.channels[2]) / 4, 1);
+    const auto on_white = [&](int channel) {
+        return std::min(int(int64_t(most.channels[channel]) * (shade & 255) / brightness), 255);
+    };
+    const int first = on_white(0), last = on_white(2);
+    return image->GetFormat() & IMG_FORMAT_BGR ? last << 16 | on_white(1) << 8 | first
+                                               : first << 16 | on_white(1) << 8 | last;
 }
 
 Picture PagePictures::cut(const std::shared_ptr<const AtmPage> &page, const RECT &area, const std::vector<RECT> &texts)

@@ -26,6 +26,9 @@ public:
     // Whether a text there would be hard to read in black.
     bool is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text);
 
+    // Of a panel, whose shade is all that pages read in grey tell; 0xRRGGBB.
+    int color_of(const std::shared_ptr<const AtmPage> &page, const RECT &panel, int shade);
+
     // Whether documents have pictures.
     bool wanted() const { return retainGraphics_ != 0; }
 

@@ -8,6 +8,7 @@
 #include "ATMTXT/drawings/drawings.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
+#include "ATMTXT/unread_print.h"
 #include "document_reader.h"
 #include "imf.h"
 #include "img.h"
@@ -600,6 +601,37 @@ TEST_CASE("a drawing among the text is found with its labels, but no text whose 
             CHECK(Contains({480, 380, 1120, 624}, drawings[0]));
         }
     }
+}
+
+TEST_CASE("print that nobody could read is found, but no hole, dashed line or what cannot be seen")
+{
+    const RECT word{500, 500, 800, 530}, hole{1200, 500, 1260, 560}, dashes{500, 700, 1100, 704},
+        ghost{500, 900, 800, 930};
+    Typesetter text;
+    text.line(0, 340, 300, "read well");
+    atm::Page page = text.page({zone({340, 300, 500, 330}, 0), zone(Widened(word, 10), 1), zone(Widened(hole, 60), 2),
+                                zone(Widened(dashes, 10), 3), zone(Widened(ghost, 10), 4)});
+    atm::lay_out_page(page);
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(2400, 1200, 300, 300, 8, &image) == ZOV_OK);
+    CImage &pixels = *CImage::CheckHandle(image);
+    {
+        const BitmapLock lock(&pixels);
+        for (int y = 0; y < 1200; ++y) {
+            for (int x = 0; x < 2400; ++x) {
+                const auto isOn = [&](const RECT &rect) { return Contains(rect, {x, y, x + 1, y + 1}); };
+                const bool isStroke = x % 10 < 4, isRead = isOn({340, 300, 500, 330});
+                pixels.GetLineAddress(y)[x] = isOn(hole) || (isStroke && (isRead || isOn(word) || isOn(dashes))) ? 20
+                                              : isStroke && isOn(ghost)                                          ? 225
+                                                                                                                 : 246;
+            }
+        }
+    }
+    const std::vector<RECT> found = atm::find_unread_print(pixels, page);
+    ImgFree(image);
+    REQUIRE(found.size() == 1);
+    CHECK(Contains(Widened(word, 10), found[0]));
+    CHECK(Contains(Widened(found[0], 10), word));
 }
 
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
