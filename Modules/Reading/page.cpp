@@ -582,11 +582,15 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
     const std::vector<ZoneJob> &jobs = whole.jobs;
     const int resolution = whole.mode.resolution;
     std::vector<Text> texts;
+    std::vector<TickBox> boxes; // of the zones so far
     for (size_t i = 0; i < jobs.size(); ++i) {
         std::vector<Box> removed = clean_cells(page, jobs[i].cells, resolution);
         Ink ink = find_ink(page, jobs[i].area);
         drop_edges_of_others(page, jobs[i].area, ink);
-        others.push_back({{}, allows_signs(jobs[i].allowed) ? take_out_tick_boxes(ink) : std::vector<TickBox>()});
+        others.emplace_back();
+        if (allows_signs(jobs[i].allowed))
+            others.back().boxes = take_out_tick_boxes(ink, boxes);
+        boxes.insert(boxes.end(), others.back().boxes.begin(), others.back().boxes.end());
         const std::vector<Box> frames = take_out_frames(ink);
         removed.insert(removed.end(), frames.begin(), frames.end());
         take_out_dashed_sides(ink);

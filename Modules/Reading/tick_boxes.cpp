@@ -217,23 +217,31 @@ Found look_beside_bar(const Ink &ink, size_t blob, const SquareAtBar &square, in
             blob,  square.bar, isTicked || float(seen) > TELLS * float(all)};
 }
 
-// Boxes that a black bar covers in part. Letters that it cuts look like them: only whole boxes of their size tell that there are
-// any.
-std::vector<Found> find_boxes_at_bars(const Ink &ink, const std::vector<Found> &whole, int capital)
+// Boxes that a black bar covers in part. Letters that it cuts look like them: only boxes of their size tell that there are any.
+std::vector<Found> find_boxes_at_bars(const Ink &ink, const std::vector<Found> &whole,
+                                      const std::vector<TickBox> &known, int capital)
 {
     constexpr int LIKE = 8; // parts of a side
+    struct Kind {
+        int side, stroke;
+    };
+    std::vector<Kind> kinds;
+    for (const Found &box : whole)
+        if (box.inside != Inside::LETTER)
+            kinds.push_back({box.frame.width(), box.stroke});
+    for (const TickBox &box : known)
+        kinds.push_back({box.box.width(), box.stroke});
     std::vector<Found> boxes;
-    if (std::ranges::all_of(whole, [](const Found &box) { return box.inside == Inside::LETTER; }))
+    if (kinds.empty())
         return boxes;
     for (size_t i = 0; i < ink.blobs.size(); ++i)
         if (ink.blobs[i].area > capital * capital && // a whole box with a heavy cross is as black
             std::ranges::none_of(whole, [&](const Found &box) { return box.blob == i; }))
             for (const SquareAtBar &square : find_squares_at_bar(ink, ink.blobs[i], capital / 2)) {
                 const int side = square.frame.width();
-                const auto like = std::ranges::find_if(whole, [&](const Found &box) {
-                    return box.inside != Inside::LETTER && LIKE * std::abs(box.frame.width() - side) <= side;
-                });
-                if (like != whole.end())
+                const auto like = std::ranges::find_if(
+                    kinds, [&](const Kind &kind) { return LIKE * std::abs(kind.side - side) <= side; });
+                if (like != kinds.end())
                     boxes.push_back(look_beside_bar(ink, i, square, like->stroke));
             }
     return boxes;
@@ -280,7 +288,7 @@ int distance(const ReadLine &line, const Box &box)
 
 } // namespace
 
-std::vector<TickBox> take_out_tick_boxes(Ink &ink)
+std::vector<TickBox> take_out_tick_boxes(Ink &ink, const std::vector<TickBox> &known)
 {
     const int capital = height_of_capitals(ink);
     std::vector<Found> all;
@@ -288,7 +296,7 @@ std::vector<TickBox> take_out_tick_boxes(Ink &ink)
         if (const Box frame = find_frame(ink, ink.blobs[i], capital); !frame.empty())
             if (const Found found = look_into(ink, i, frame); !found.frame.empty())
                 all.push_back(found);
-    const std::vector<Found> atBars = find_boxes_at_bars(ink, all, capital);
+    const std::vector<Found> atBars = find_boxes_at_bars(ink, all, known, capital);
     all.insert(all.end(), atBars.begin(), atBars.end());
     std::vector<TickBox> boxes;
     std::vector<bool> gone(ink.blobs.size());

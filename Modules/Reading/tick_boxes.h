@@ -15,7 +15,8 @@ struct TickBox {
     bool isSure; // else a black bar hides where a tick may be
 };
 
-std::vector<TickBox> take_out_tick_boxes(Ink &ink);
+// `known`: from other zones of the page, whose boxes are as large.
+std::vector<TickBox> take_out_tick_boxes(Ink &ink, const std::vector<TickBox> &known = {});
 
 // Puts each box into the line that it stands in; one that stands alone is a line. Where no letter was read there are none:
 // they say nothing there, not even which way up the page lies.

@@ -297,16 +297,23 @@ TEST_CASE("a box half hidden under a black bar is a box, in doubt where its tick
         expectedDoubts.push_back(k.isDoubtful);
         y += 140;
     }
-    const ReadPage page(sheet);
-    std::u32string read;
-    std::vector<bool> doubts;
-    for (const LETTER &letter : page.letters()) {
-        read += letter.code;
-        if (letter.code == U'☐' || letter.code == U'☒')
-            doubts.push_back(letter.doubt >= 64);
+    for (const int border : {900, 270}) { // of two zones, only the upper of which has a whole box
+        CAPTURE(border);
+        Page page(sheet);
+        page.add_zone({0, 0, 1200, border});
+        if (border < 900)
+            page.add_zone({0, border, 1200, 900});
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        std::u32string read;
+        std::vector<bool> doubts;
+        for (const LETTER &letter : page.letters()) {
+            read += letter.code;
+            if (letter.code == U'☐' || letter.code == U'☒')
+                doubts.push_back(letter.doubt >= 64);
+        }
+        CHECK((read == expected));
+        CHECK(doubts == expectedDoubts);
     }
-    CHECK((read == expected));
-    CHECK(doubts == expectedDoubts);
 }
 
 TEST_CASE("a bold B is no box")
