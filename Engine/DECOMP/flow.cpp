@@ -137,8 +137,9 @@ constexpr Step FINISH[] = {
     STEP(DivideBlocks), // columns inside a block, read in its place
     STEP(JoinRows),     // labels with their values
     STEP(TablesOfQuestions),
-    STEP(JoinAroundBlack), // text on both sides of a blackened passage
-    STEP(JoinRightNotes),  // dates at the right margin, beside what happened
+    STEP(JoinAroundBlack),                   // text on both sides of a blackened passage
+    STEP(JoinRightNotes),                    // dates at the right margin, beside what happened
+    STEP(JoinSpreadHeader, several_columns), // a letter over each column
     STEP(FinalBlockCleanup),
     STEP(EndAtWholeLetters), // edges that cut letters move
     STEP(TakeLeftOutText),   // text outside all blocks gets into one
