@@ -3,6 +3,7 @@
 #include "ATMTXT/unread_print.h"
 
 #include <algorithm>
+#include <array>
 
 #include "ATMTXT/pixels.h"
 #include "imgapi.h"
@@ -59,11 +60,15 @@ bool is_print(const Print &print, int inch)
 bool can_be_seen(const Pixels &pixels, const RECT &print)
 {
     constexpr int LEAST_CONTRAST = 40, TAIL_SHARE = 50; // grey levels; of the pixels
-    std::vector<int> levels;
-    each_cell(print, [&](int x, int y) { levels.push_back(pixels.grey(x, y)); });
-    std::sort(levels.begin(), levels.end());
-    const size_t tail = levels.size() / TAIL_SHARE;
-    return !levels.empty() && levels[levels.size() - 1 - tail] - levels[tail] >= LEAST_CONTRAST;
+    std::array<int64_t, 256> counts{};
+    each_cell(print, [&](int x, int y) { ++counts[size_t(pixels.grey(x, y))]; });
+    const int64_t tail = Area(print) / TAIL_SHARE;
+    int darkest = 0, lightest = 255;
+    for (int64_t dark = counts[0]; dark <= tail && darkest < 255;)
+        dark += counts[size_t(++darkest)];
+    for (int64_t light = counts[255]; light <= tail && lightest > 0;)
+        light += counts[size_t(--lightest)];
+    return lightest - darkest >= LEAST_CONTRAST;
 }
 
 } // namespace
