@@ -219,7 +219,8 @@ ZOVAPI ZOVERR ZovClearBusy(void);
  * the work then runs in the calling thread. */
 ZOVAPI ZOVERR ZovSetTimeOut(int32_t milliseconds);
 ZOVAPI ZOVERR ZovGetTimeOut(int32_t *milliseconds);
-/* A copy with Unicode characters (internal codes with I), freed with ZovFreeLetters. */
+/* A copy with Unicode characters (internal codes with I), freed with ZovFreeLetters. What else a letter may be is told only
+ * when SpellSetLang (spell.h) has chosen a language before the page is read, which then takes a third longer. */
 ZOVAPI ZOVERR ZovGetLetters(HIMG image, LETTER **letters, int32_t *count);
 ZOVAPI ZOVERR ZovGetLettersI(HIMG image, LETTER **letters, int32_t *count);
 ZOVAPI ZOVERR ZovPutLetters(HIMG image, const LETTER *letters, int32_t count);

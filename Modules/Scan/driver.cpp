@@ -3,6 +3,7 @@
 // The settings file names the device and any of its options, one a line: device = test:0, source = Flatbed. Options may
 // also stand before the file's name, between bars.
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <fstream>
 #include <mutex>
@@ -111,6 +112,8 @@ Settings read_settings(std::string path)
         path = path.substr(bar + 1);
     }
     std::ifstream file(path);
+    if (!file && path.substr(path.rfind('/') + 1) != "SCANNER.INI") // that one may be missing; any other was asked for
+        throw Failure(VSC_REFUSED, path + ": " + std::strerror(errno));
     for (std::string line; std::getline(file, line);)
         add_line(settings, line);
     for (size_t at = 0; at < options.size();) {

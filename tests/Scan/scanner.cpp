@@ -175,6 +175,8 @@ TEST_CASE("a failure says what is wrong, and the next scan works")
     CHECK(none.started == VSC_NO_DEVICE);
     CHECK(last_error().find("test:9") != std::string::npos);
     CHECK(ZovScanPage((none.folder + "/page.tif").c_str(), FF_TIFG4) == ZOV_MODULE_NOT_FOUND);
+    CHECK(ZovScanInit((none.folder + "/missing.ini").c_str(), 0) == VSC_REFUSED); // not any scanner instead
+    CHECK(last_error().find("missing.ini") != std::string::npos);
 }
 
 TEST_CASE("a host stops a slow scan")
