@@ -103,8 +103,12 @@ std::string make_file_beside(const std::string &path, bool isPrivate)
     while (end < path.size() && end > start && (path[end] & 0xC0) == 0x80) // the middle of a character
         --end;
     std::string name = make_new_file(path.substr(0, end) + ".", ".part", isPrivate);
-    if (name.empty() && (errno == EACCES || errno == EPERM || errno == EROFS) && access(path.c_str(), W_OK) == 0)
-        name = make_new_file(temporary_folder() + "file.", ".part", true);
+    const int reason = errno;
+    if (name.empty() && (reason == EACCES || reason == EPERM || reason == EROFS)) {
+        if (access(path.c_str(), W_OK) == 0)
+            return make_new_file(temporary_folder() + "file.", ".part", true);
+        errno = reason; // not that there is no such file yet
+    }
     return name;
 }
 

@@ -109,6 +109,10 @@ TEST_CASE("a page whose document cannot be written goes into another one, and on
     REQUIRE(ZovRecognize(page, nullptr) == ZOV_OK);
     REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
     CHECK(ZovConvert2Doc(nullptr, "/no/such/folder/page.txt") == ZOV_FILE_NOT_FOUND);
+    CHECK(ZovConvert2Doc(nullptr, "/sys/page.txt") == ZOV_FILE_ACCESS); // nobody may write there
+    char about[64] = "";
+    ZovGetLastError(nullptr, about, sizeof about);
+    CHECK(std::string(about) == "/sys/page.txt");
     CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
     CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_TXT_UNAVAILABLE);
 }

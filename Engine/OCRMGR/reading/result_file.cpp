@@ -117,11 +117,10 @@ ZOVERR OcrConvert2Doc(const char *resultFile, const char *document)
         TXTCONVERT request{source.c_str(), document, manager().suspectCharacter};
         return TxtConvert(&request);
     });
-    const bool lostLetters =
-        ZovGetLastError(nullptr, nullptr, 0) == ZOV_CHR_NO_EQUIVALENT; // which the host may ask for
+    const ZOVERR told = ZovGetLastError(nullptr, nullptr, 0); // with a file's name, or the number of lost letters
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", code);
     const bool hasWritten = code == ZOV_OK || code == ZOV_TXT_PICTURE;
     if (!resultFile && hasWritten) // the host may try another place
         forget_temporary_result();
-    return code == ZOV_OK && lostLetters ? code : record(code);
+    return told == code || (code == ZOV_OK && told == ZOV_CHR_NO_EQUIVALENT) ? code : record(code);
 }
