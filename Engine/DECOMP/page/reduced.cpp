@@ -163,12 +163,6 @@ ReducedBitmap DilateCross(const ReducedBitmap &bitmap)
 
 namespace {
 
-void dilate(ReducedBitmap &bitmap, int times)
-{
-    for (int i = 0; i < times; ++i)
-        bitmap = DilateCross(bitmap);
-}
-
 // Pixels beyond the right edge stay white.
 void invert(ReducedBitmap &bitmap)
 {
@@ -180,13 +174,17 @@ void invert(ReducedBitmap &bitmap)
 
 } // namespace
 
+// On most pages nothing is left after two or three rounds.
 ReducedBitmap Opened(const ReducedBitmap &bitmap, int half)
 {
     ReducedBitmap opened = bitmap;
-    invert(opened);
-    dilate(opened, half);
-    invert(opened);
-    dilate(opened, half);
+    for (int i = 0; i < half && AnyInk(opened, opened.rect()); ++i) {
+        invert(opened);
+        opened = DilateCross(opened);
+        invert(opened);
+    }
+    for (int i = 0; i < half && AnyInk(opened, opened.rect()); ++i)
+        opened = DilateCross(opened);
     return opened;
 }
 
