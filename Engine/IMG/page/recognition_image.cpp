@@ -131,11 +131,14 @@ private:
 // Boxes first, as the layout saw them: a panel with several zones, a table's head, a bar between two paragraphs. What is
 // left are single zones. The squares of codes look like boxes with white print, and so do answer fields that are filled in or
 // crossed.
-void turn_light_print(CImage &bin, const DarkBoxes &boxes)
+void turn_light_print(CImage &bin, CImage &source, int32_t enhancement, const DarkBoxes *known)
 {
     guarded([&] {
         const KeptZones codes(bin, {FM_BARCODE, FM_BARCODE2D}), marks(bin, {FM_OMR});
-        boxes.turn(&bin);
+        if (known)
+            known->turn(&bin);
+        else
+            dark_boxes_of(&bin, &source, enhancement)->turn(&bin);
         codes.put_back();
         ImageAutoInvertZones(bin.Handle());
         marks.put_back();
@@ -355,9 +358,10 @@ CImage *BinCache::recognition() const
     uint32_t found = bin->binKey_ & FOUND;
     const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_dots(&image) : nullptr;
     CImage &source = even ? *even : image;
-    // Those of the image that the layout sees: bolder letters under a rule would look like a box.
+    // Those of the layout, which sees this image: bolder letters under a rule would look like a box. An enlarged one it never
+    // saw, and that is searched once its zones are cut.
     std::shared_ptr<const DarkBoxes> darkBoxes;
-    if (settings.invert == IMG_INVERT_AUTO)
+    if (settings.invert == IMG_INVERT_AUTO && bin->Width() == image.Width())
         guarded([&] {
             darkBoxes = dark_boxes_as_laid_out(bin, &source, settings.resolutionEnhancement);
             return ZOV_OK;
@@ -387,8 +391,8 @@ CImage *BinCache::recognition() const
         !(found & BINMODE_PATTERN_LEFT_OUT))
         binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
                        found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN);
-    if (darkBoxes)
-        turn_light_print(*bin, *darkBoxes);
+    if (settings.invert == IMG_INVERT_AUTO)
+        turn_light_print(*bin, source, settings.resolutionEnhancement, darkBoxes.get());
     return bin;
 }
 
