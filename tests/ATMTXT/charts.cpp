@@ -489,6 +489,15 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"a curve that fills most of the page, as one from a screen",
+         [](Sheet &s) {
+             for (int i = 0; i < 1950; ++i)
+                 s.fill({200 + i, 150 + i / 2, 208 + i, 158 + i / 2}, 20);
+             frame(s, {200, 150, 2200, 1500});
+             s.words(1600, 400, "Lead");
+         },
+         {{200, 150, 2200, 1500}},
+         {{180, 130, 2220, 1520}}},
         {"slices beside a list",
          [](Sheet &s) {
              pie(s);

@@ -220,13 +220,15 @@ RECT with_zones(RECT drawing, const Page &page)
 RECT with_labels(RECT drawing, Words words, const Page &page)
 {
     constexpr int MOST_LETTERS = 200, MOST_GROWN = 5; // halves of its area
+    const int mostOfPage =
+        page.letterCount > 0 ? 75 : 50; // per cent: what has no words is a picture, as its host cut it
     drawing = with_zones(drawing, page);
     const Labels labels = labels_on(drawing, page);
     const int mostOfText = words == Words::IN_BOXES ? 2 : 3; // a part of the letters
     const bool isText =
         labels.lines > 1 && (int(words) * labels.area > Area(drawing) || mostOfText * labels.ofText > labels.letters);
     if (labels.cut || isText || labels.letters > MOST_LETTERS ||
-        2 * Area(drawing) > int64_t(page.size.cx) * page.size.cy)
+        100 * Area(drawing) > int64_t{mostOfPage} * page.size.cx * page.size.cy)
         return {};
     const RECT all = Hull(drawing, labels.rect);
     return 2 * Area(all) > MOST_GROWN * Area(drawing) ? drawing
