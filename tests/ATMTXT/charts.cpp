@@ -297,6 +297,18 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"photographs that touch each other, with the rows of their list on both sides",
+         [](Sheet &s) {
+             s.paint({800, 400, 1000, 1400}, photograph);
+             s.zones.push_back(zone({800, 400, 1000, 1400}, 1, 'g'));
+             for (int y = 420; y < 1400; y += 200) {
+                 s.words(640, y, "95");
+                 s.words(1040, y, "Chair");
+                 s.words(1300, y, "30");
+             }
+         },
+         {},
+         {}},
         {"a curve that the layout found, with a word on it and numbers around",
          [](Sheet &s) {
              s.rule({600, 996, 1300, 1000});

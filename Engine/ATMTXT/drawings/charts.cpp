@@ -46,7 +46,7 @@ bool Charts::is_in_list(const RECT &drawing) const
 // All up to the next text, with areas that are too pale for the black-and-white page.
 RECT Charts::block_around(const RECT &drawing, const Surroundings &surroundings) const
 {
-    if (names_.is_on_text(drawing) || is_in_list(drawing))
+    if (names_.is_on_text(drawing) || is_in_list(drawing) || names_.are_rows_beside(drawing))
         return {};
     const RECT block = surroundings.with(drawing), pale = pictures_.with_pale_parts(block);
     const RECT all = SameRect(pale, block) ? block : surroundings.with(pale);

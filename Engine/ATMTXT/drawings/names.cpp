@@ -227,6 +227,26 @@ bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictu
     return pictures.are_of_legend(marks);
 }
 
+bool Names::are_rows_beside(const RECT &picture) const
+{
+    constexpr int FEWEST_ROWS = 3, FEWEST_FIELDS = 3;
+    std::vector<RECT> beside;
+    for (const Name &name : names_) {
+        const RECT &r = name.rect;
+        if (name.isRead && r.bottom > picture.top && r.top < picture.bottom &&
+            (r.left >= picture.right || r.right <= picture.left))
+            beside.push_back(r);
+    }
+    int rows = 0;
+    for (const RECT &first : beside) {
+        const auto stands_level = [&](const RECT &r) { return 2 * std::abs(r.bottom - first.bottom) < Height(first); };
+        const auto stands_before = [&](const RECT &r) { return stands_level(r) && r.left < first.left; };
+        rows += std::none_of(beside.begin(), beside.end(), stands_before) &&
+                std::count_if(beside.begin(), beside.end(), stands_level) >= FEWEST_FIELDS;
+    }
+    return rows >= FEWEST_ROWS;
+}
+
 bool Names::are_read_in(const RECT &table) const
 {
     int letters = 0, unsure = 0;

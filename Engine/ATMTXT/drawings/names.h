@@ -26,6 +26,9 @@ public:
     // Whether marks of several shades stand before those beside a drawing.
     bool have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const;
 
+    // Whether the rows of a list stand beside a picture, each with several fields.
+    bool are_rows_beside(const RECT &picture) const;
+
     bool are_read_in(const RECT &table) const;
 
     // With the words right beside it that were not read, as handwriting: they are to be seen as they are.

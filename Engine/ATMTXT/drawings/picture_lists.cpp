@@ -12,13 +12,14 @@ namespace {
 // Next to each other in a column.
 bool are_neighbours(const RECT &upper, const RECT &lower, const Page &page)
 {
+    constexpr int TOUCHING_SHARE = 25; // of an inch: text beside a picture may begin a little above it
     const auto alike = [](int a, int b) { return 2 * std::abs(a - b) < std::max(a, b); };
     const int width = std::min(Width(upper), Width(lower)), height = std::min(Height(upper), Height(lower));
     const RECT between{std::min(upper.left, lower.left), upper.bottom, std::max(upper.right, lower.right), lower.top};
     return alike(Width(upper), Width(lower)) && alike(Height(upper), Height(lower)) &&
            std::abs(upper.left + upper.right - lower.left - lower.right) < width / 2 && Height(between) >= 0 &&
            Height(between) < 2 * height && std::none_of(page.lines.begin(), page.lines.end(), [&](const Line &line) {
-               return Overlap(page.box_of(line), between);
+               return Overlap(page.box_of(line), Widened(between, 0, -page.resolution / TOUCHING_SHARE));
            });
 }
 
