@@ -2,6 +2,7 @@
 
 #include "accents.h"
 #include "address_signs.h"
+#include "brackets.h"
 #include "colons.h"
 #include "comma_tails.h"
 #include "decimal_points.h"
@@ -16,6 +17,7 @@
 #include "list_pictures.h"
 #include "list_signs.h"
 #include "lost_tails.h"
+#include "low_capitals.h"
 #include "name_initials.h"
 #include "old_figures.h"
 #include "overlooked_ink.h"
@@ -55,6 +57,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     // From here on words are known (startsWord).
     {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { correct_brackets(l.letters); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
     {all_letters, [](LineRead &l) { read_name_initials(l.letters); }},
@@ -66,6 +69,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {always, [](LineRead &l) { doubt_signs_without_ring(l.letters); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_low_capitals(l.letters); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},
     {all_letters, [](LineRead &l) { doubt_figures_beside_overlooked_ink(l.letters, l.ink, l.blobs); }},
 };

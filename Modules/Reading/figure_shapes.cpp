@@ -45,8 +45,15 @@ bool is_dotted_zero(const ReadLine &line, size_t i)
     constexpr int WIDEST = 75; // hundredths of the height
     const ReadLetter &sign = line[i];
     const char16_t code = I2U(sign.code);
-    return (code == u'@' || code == u'\u00A9' || code == u'\u00AE') && i + 1 < line.size() && !line[i + 1].startsWord &&
-           ChrIsDigit(line[i + 1].code) && 100 * sign.box.width() < WIDEST * sign.box.height();
+    const auto is_figure = [&](size_t at) {
+        return at < line.size() && !line[at].startsWord && ChrIsDigit(line[at].code);
+    };
+    const bool isBeforePoint = i + 1 < line.size() && !line[i + 1].startsWord &&
+                               (line[i + 1].code == U2I(u'.') || line[i + 1].code == U2I(u','));
+    const bool isBehindFigure = i > 0 && !sign.startsWord && ChrIsDigit(line[i - 1].code);
+    return (code == u'@' || code == u'\u00A9' || code == u'\u00AE') &&
+           (isBehindFigure || is_figure(i + 1) || (isBeforePoint && is_figure(i + 2))) &&
+           100 * sign.box.width() < WIDEST * sign.box.height();
 }
 
 bool allows_all_figures(const std::string &allowed)

@@ -17,23 +17,6 @@ constexpr char32_t BULLET = U'\u2022', MIDDLE_DOT = U'\u00B7';
 
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
-// What begins with a [ and ends with a bar as high ends with a ]: the hooks of a thin one are easily overlooked.
-void close_brackets(std::vector<PlacedLetter> &line)
-{
-    const PlacedLetter *open = nullptr; // in the same word
-    for (size_t i = 0; i < line.size(); ++i) {
-        Character &character = line[i].character;
-        if (character.startsWord || character.code == U']')
-            open = nullptr;
-        if (character.code == U'[')
-            open = &line[i];
-        const bool ends = i + 1 == line.size() || line[i + 1].character.startsWord;
-        if (open && ends && character.code == U'|' &&
-            std::abs(line[i].box.height() - open->box.height()) * 10 <= open->box.height())
-            character.code = U']';
-    }
-}
-
 // As wide as high, rounded or square, and full but for the shine of a ball.
 bool is_solid_dot(const PlacedLetter &letter)
 {
@@ -863,13 +846,43 @@ void tell_dashes(std::vector<PlacedLetter> &line)
     }
 }
 
+// How much lower the right half of a stroke is than the left one, against its height: a tilde rises first and falls then.
+float wave_of(const PlacedLetter &letter)
+{
+    constexpr float FIRST = 0.1f, LAST = 0.4f; // of its width, from both ends
+    float sums[2] = {}, counts[2] = {};
+    for (const Run &run : letter.ink)
+        for (int x = run.left; x < run.right; ++x) {
+            const float at = (float(x - letter.box.left) + 0.5f) / float(letter.box.width());
+            const bool isRight = at > 0.5f;
+            const float fromEnd = isRight ? 1 - at : at;
+            if (fromEnd > FIRST && fromEnd < LAST) {
+                sums[isRight] += float(run.y - letter.box.top);
+                ++counts[isRight];
+            }
+        }
+    return counts[0] > 0 && counts[1] > 0 ? (sums[1] / counts[1] - sums[0] / counts[0]) / float(letter.box.height())
+                                          : 1;
+}
+
+// "-0.45" comes out as "~0.45".
+void read_straight_tildes(std::vector<PlacedLetter> &line)
+{
+    constexpr float STRAIGHT = 0.16f, FLAT = 0.3f; // of its height; of its width
+    for (PlacedLetter &letter : line)
+        if (is_any_of(letter, U"~") && float(letter.box.height()) < FLAT * float(letter.box.width()) &&
+            std::abs(wave_of(letter)) < STRAIGHT)
+            letter.character.code = U'-';
+}
+
 } // namespace
 
 void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
 {
-    close_brackets(line);
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullets(line);
+    if (allowed.empty() || allowed.find('-') != allowed.npos)
+        read_straight_tildes(line);
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u201E") != allowed.npos)
         read_low_quotation_marks(line);

@@ -554,7 +554,7 @@ TEST_CASE("a typewritten amount stays whole, and a list of numbers is parted")
     }
 }
 
-TEST_CASE("numbers and points come out as they are printed")
+TEST_CASE("numbers, signs and low letters come out as they are printed")
 {
     const struct {
         const char *file, *text;
@@ -571,6 +571,9 @@ TEST_CASE("numbers and points come out as they are printed")
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
         {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
+        {"minus.png", "-895.26"},
+        {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
+        {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
     };
     for (const auto &[file, text] : cases) {
         const ReadPage page((QV_TEST_DATA "/" + std::string(file)).c_str());
