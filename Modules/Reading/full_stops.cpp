@@ -56,13 +56,14 @@ bool is_comma(const Print &comma, const Print &last, const Print &next)
 {
     constexpr float SHORTEST = 0.2f, LONGEST = 0.5f, BROADEST = 0.3f; // heights of a figure
     constexpr float DEEP = 0.06f, DEEPEST = 0.35f, HIGHEST = 0.3f;    // its foot below the line, its top above it
+    constexpr int READABLE = 14; // pixels of a figure; a tail has one in smaller print
     const float height = float(std::max(last.box.height(), next.box.height()));
     const int line = std::min(last.box.bottom, next.box.bottom);
     const auto is_within = [=](int length, float least, float most) {
         return float(length) >= least * height && float(length) <= most * height;
     };
     const Box &box = comma.box;
-    return is_within(box.height(), SHORTEST, LONGEST) && is_within(box.width(), 0, BROADEST) &&
+    return height >= READABLE && is_within(box.height(), SHORTEST, LONGEST) && is_within(box.width(), 0, BROADEST) &&
            box.height() > box.width() && is_within(box.bottom - line, DEEP, DEEPEST) &&
            float(line - box.top) <= HIGHEST * height && room_between(comma, last) > 0 && room_between(comma, next) > 0;
 }
@@ -161,7 +162,8 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
         const bool isStop =
             is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
-        const bool isComma = !isStop && isLeftOut && is_comma(print, {last.box, last.ink}, {next->box, next->ink});
+        const bool isComma = !isStop && isLeftOut && !next->character.startsWord &&
+                             is_comma(print, {last.box, last.ink}, {next->box, next->ink});
         if (!isStop && !isComma)
             continue;
         PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
@@ -169,10 +171,12 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         next->character.startsWord = false;
         line.insert(next, std::move(stop));
     }
+    const auto is_in_number = [&](size_t i) {
+        return i == 0 || line[i].character.startsWord || !ChrIsAlpha(U2I(char16_t(line[i - 1].character.code)));
+    };
     for (size_t i = 0; i + 1 < line.size(); ++i)
-        if (is_figure(line[i + 1]))
+        if (is_figure(line[i + 1]) && !line[i + 1].character.startsWord && is_in_number(i))
             if (std::optional<PlacedLetter> comma = take_comma(line[i], line[i + 1].box)) {
-                line[i + 1].character.startsWord = false;
                 line.insert(line.begin() + long(i) + 1, std::move(*comma));
             }
 }

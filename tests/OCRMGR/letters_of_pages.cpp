@@ -343,6 +343,12 @@ TEST_CASE("a comma that the models overlook stays in its amount, also when it to
     CHECK(ReadPage(sheet).text() == "Shelf 1,5 m and 1,8 m");
 }
 
+TEST_CASE("the foot of a letter before a number is no comma")
+{
+    const ReadPage page(QV_TEST_DATA "/total.png");
+    CHECK(page.text().find("TOTAL 19") != std::string::npos);
+}
+
 TEST_CASE("a stroke far behind a short number is a litre when it is as narrow as the page's other letters l")
 {
     const ReadPage page(QV_TEST_DATA "/litres.png");
