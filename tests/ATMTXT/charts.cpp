@@ -510,6 +510,15 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{200, 150, 2200, 1500}},
          {{180, 130, 2220, 1520}}},
+        {"an engraving over the whole page, with a few strokes that were read",
+         [](Sheet &s) {
+             for (int i = 0; i < 1700; ++i)
+                 s.fill({50 + i * 4 / 3, 50 + i, 60 + i * 4 / 3, 60 + i}, 20);
+             frame(s, {50, 50, 2350, 1750});
+             s.words(1600, 400, "Lead");
+         },
+         {{50, 50, 2350, 1750}},
+         {{30, 30, 2370, 1770}}},
         {"slices beside a list",
          [](Sheet &s) {
              pie(s);

@@ -105,6 +105,7 @@ struct Labels {
     RECT rect{};
     int letters = 0, lines = 0;
     int ofText = 0; // letters in stretches of words
+    int read = 0;   // letters, surely
     int64_t area = 0;
     bool cut = false; // a line goes on beside the drawing
 };
@@ -165,6 +166,7 @@ Labels labels_on(const RECT &drawing, const Page &page)
         labels.rect = Hull(labels.rect, apart ? onDrawing : rect); // what else is in the line may be text beside it
         labels.cut |= is_headline(line, usualHeight, page);
         labels.letters += apart ? inside : letters;
+        labels.read += std::max((apart ? inside : letters) - count_unsure(line, page), 0);
         labels.area += apart ? areaInside : area;
         ++labels.lines;
         labels.ofText += !isBar && is_text(line, page) ? apart ? inside : letters : 0;
@@ -220,10 +222,11 @@ RECT with_zones(RECT drawing, const Page &page)
 RECT with_labels(RECT drawing, Words words, const Page &page)
 {
     constexpr int MOST_LETTERS = 200, MOST_GROWN = 5; // halves of its area
-    const int mostOfPage =
-        page.letterCount > 0 ? 75 : 50; // per cent: what has no words is a picture, as its host cut it
     drawing = with_zones(drawing, page);
     const Labels labels = labels_on(drawing, page);
+    // Frames and ornaments stand around the few words of a title, and a host may have cut a picture out of a page without any.
+    constexpr int FEW_READ = 12, MOST_OF_PAGE = 75, MOST_WITHOUT_WORDS = 50; // letters; per cent
+    const int mostOfPage = page.letterCount == 0 ? MOST_WITHOUT_WORDS : labels.read <= FEW_READ ? 100 : MOST_OF_PAGE;
     const int mostOfText = words == Words::IN_BOXES ? 2 : 3; // a part of the letters
     const bool isText =
         labels.lines > 1 && (int(words) * labels.area > Area(drawing) || mostOfText * labels.ofText > labels.letters);

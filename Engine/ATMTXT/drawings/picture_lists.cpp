@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "ATMTXT/drawings/labels.h"
 #include "rects.h"
 
 namespace atm {
@@ -56,11 +57,17 @@ bool is_of_list(const RECT &picture, const std::vector<RECT> &pictures, const Pa
 
 bool holds_list(const RECT &place, const std::vector<RECT> &photographs, const Page &page)
 {
+    constexpr int FEWEST = 12; // letters: strokes of an engraving may be read as some
     const RECT reach = Widened(place, page.resolution / 100);
-    return std::count_if(photographs.begin(), photographs.end(),
-                         [&](const RECT &photograph) { return Contains(reach, photograph); }) > 1 &&
-           std::any_of(page.lines.begin(), page.lines.end(),
-                       [&](const Line &line) { return Contains(place, page.box_of(line)) && line.firstLetter >= 0; });
+    if (std::count_if(photographs.begin(), photographs.end(),
+                      [&](const RECT &photograph) { return Contains(reach, photograph); }) < 2)
+        return false;
+    int read = 0;
+    for (const Line &line : page.lines) {
+        if (line.firstLetter >= 0 && Contains(place, page.box_of(line)))
+            read += line.lastLetter + 1 - line.firstLetter - count_unsure(line, page);
+    }
+    return read >= FEWEST;
 }
 
 } // namespace atm
