@@ -50,9 +50,8 @@ bool is_dotted_zero(const ReadLine &line, size_t i)
     };
     const bool isBeforePoint = i + 1 < line.size() && !line[i + 1].startsWord &&
                                (line[i + 1].code == U2I(u'.') || line[i + 1].code == U2I(u','));
-    const bool isBehindFigure = i > 0 && !sign.startsWord && ChrIsDigit(line[i - 1].code);
     return (code == u'@' || code == u'\u00A9' || code == u'\u00AE') &&
-           (isBehindFigure || is_figure(i + 1) || (isBeforePoint && is_figure(i + 2))) &&
+           (is_figure(i + 1) || (isBeforePoint && is_figure(i + 2))) &&
            100 * sign.box.width() < WIDEST * sign.box.height();
 }
 

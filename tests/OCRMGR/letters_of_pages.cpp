@@ -736,6 +736,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusMonoPS-Regular.otf", 10, U"Chapter XXI. Henry V, part 62(b)(vi) [17]"},
         {DEJAVU + "DejaVuSansMono.ttf", 8, U"Mail: wilhelmina.sales@example.co.uk"},
         {DEJAVU + "DejaVuSerif.ttf", 8, U"Olive oil, 21 / 44 and 15"},
+        {URW + "NimbusMonoPS-Regular.otf", 10, U"Write to anna77@web.de today"}, // its @ is as narrow as a zero
         {URW + "NimbusSans-Regular.otf", 10, U"~ 5 km, 8 mm, 3 > 2 and 7 < 40"},
         {URW + "NimbusSans-Regular.otf", 10, U"I buy cola, 0.5 l 3.20, and cleaner, 5 l"},
         {URW + "P052-Roman.otf", 10, U"Pale ale 0.5 l and 0.33 l"},
