@@ -25,23 +25,23 @@ Key key_of(const CImage &page, CImage &source)
             {page.Width(), page.Height()}};
 }
 
-template <class Find>
-std::shared_ptr<const DarkBoxes> known_boxes(const CImage &page, CImage &source, Find find)
+LastPages<Key, const DarkBoxes> &last_pages()
 {
     static auto &last = *new LastPages<Key, const DarkBoxes>; // threads may still work when the process ends
-    return last.get(key_of(page, source), find);
+    return last;
 }
 
 } // namespace
 
 std::shared_ptr<const DarkBoxes> dark_boxes_of(CImage *page, CImage *source, int32_t enhancement)
 {
-    return known_boxes(*page, *source, [=] { return std::make_shared<const DarkBoxes>(page, source, enhancement); });
+    return last_pages().get(key_of(*page, *source),
+                            [=] { return std::make_shared<const DarkBoxes>(page, source, enhancement); });
 }
 
 std::shared_ptr<const DarkBoxes> dark_boxes_as_laid_out(CImage *page, CImage *source, int32_t enhancement)
 {
-    return known_boxes(*page, *source, [=] {
+    return last_pages().get(key_of(*page, *source), [=] {
         const InSizeOfPrint view(*page);
         return std::make_shared<const DarkBoxes>(&view.image(), source, enhancement);
     });
