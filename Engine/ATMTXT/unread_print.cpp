@@ -21,23 +21,26 @@ struct Print {
     int strokes = 0; // in most of its rows
 };
 
-Print measure(CImage &bits, const RECT &area)
+Print measure(const Pixels &bits, const RECT &area)
 {
     Print print;
     std::vector<int> strokes;
     int64_t black = 0;
     for (int y = area.top; y < area.bottom; ++y) {
-        int count = 0;
+        int count = 0, first = area.right, last = area.left;
         bool before = false;
         for (int x = area.left; x < area.right; ++x) {
-            const bool now = bits.GetPixel(x, y) != 0;
+            const bool now = bits.grey(x, y) == 0;
             if (now) {
-                print.ink = Hull(print.ink, {x, y, x + 1, y + 1});
+                first = std::min(first, x);
+                last = x;
                 ++black;
             }
             count += now && !before;
             before = now;
         }
+        if (count)
+            print.ink = Hull(print.ink, {first, y, last + 1, y + 1});
         if (count)
             strokes.push_back(count);
     }
@@ -85,11 +88,10 @@ std::vector<RECT> find_unread_print(CImage &image, const Page &page)
         CImage *const bits = GetBinImg(&image, BIN_ENHANCED);
         if (!bits)
             return found;
-        const BitmapLock lock(bits);
         const RECT area = Intersect({image.Or2Bn(zone.rect.left), image.Or2Bn(zone.rect.top),
                                      image.Or2Bn(zone.rect.right), image.Or2Bn(zone.rect.bottom)},
                                     {0, 0, bits->Width(), bits->Height()});
-        const Print print = measure(*bits, area);
+        const Print print = measure(Pixels(*bits), area);
         if (!is_print(print, image.Or2Bn(page.resolution)))
             continue;
         const RECT &ink = print.ink;
