@@ -39,10 +39,10 @@ Print measure(const Pixels &bits, const RECT &area)
             count += now && !before;
             before = now;
         }
-        if (count)
-            print.ink = Hull(print.ink, {first, y, last + 1, y + 1});
-        if (count)
-            strokes.push_back(count);
+        if (!count)
+            continue;
+        print.ink = Hull(print.ink, {first, y, last + 1, y + 1});
+        strokes.push_back(count);
     }
     if (!strokes.empty()) {
         print.share = int(100 * black / Area(print.ink));
@@ -88,10 +88,13 @@ std::vector<RECT> find_unread_print(CImage &image, const Page &page)
         CImage *const bits = GetBinImg(&image, BIN_ENHANCED);
         if (!bits)
             return found;
+        const Pixels black(*bits);
+        if (!black)
+            return found;
         const RECT area = Intersect({image.Or2Bn(zone.rect.left), image.Or2Bn(zone.rect.top),
                                      image.Or2Bn(zone.rect.right), image.Or2Bn(zone.rect.bottom)},
                                     {0, 0, bits->Width(), bits->Height()});
-        const Print print = measure(Pixels(*bits), area);
+        const Print print = measure(black, area);
         if (!is_print(print, image.Or2Bn(page.resolution)))
             continue;
         const RECT &ink = print.ink;

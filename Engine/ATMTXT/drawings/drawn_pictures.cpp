@@ -78,8 +78,10 @@ DrawnPictures::DrawnPictures(CImage &image, int resolution)
 
 bool DrawnPictures::has_few_shades(const RECT &picture) const
 {
+    if (!pixels_)
+        return false;
     const Shades shades(pixels_, Intersect(picture, all_), std::max(resolution_ / STEPS_PER_INCH, 1));
-    return pixels_ && (shades.share_of_few() > LEAST_COMMON || is_striped(picture));
+    return shades.share_of_few() > LEAST_COMMON || is_striped(picture);
 }
 
 // Each row has one shade, but for its ends.
