@@ -27,7 +27,7 @@ public:
         bool underlines = false;
         for (TextBlock &block : page_) {
             for (TextLine *line : lines_of(block.paragraphs)) {
-                if (!runs_below(rule, *line))
+                if (!runs_below(rule, *line) || stands_behind_text(rule, block))
                     continue;
                 if (make_blank(*line, rule)) {
                     block.rect.right = std::max(block.rect.right, rule.right);
@@ -127,6 +127,19 @@ private:
         return std::any_of(page_.begin(), page_.end(), [&](const TextBlock &block) {
             return block.rule && Overlap(Widened(block.rect, resolution_ / NEAR_SHARE), rule);
         });
+    }
+
+    // Whether it lies in the column beside a text that fills its own: there is nothing to be written behind full lines.
+    static bool stands_behind_text(const RECT &rule, TextBlock &block)
+    {
+        constexpr size_t FEWEST_LINES = 5;
+        const std::vector<TextLine *> lines = lines_of(block.paragraphs);
+        if (lines.size() < FEWEST_LINES)
+            return false;
+        const int end = std::ranges::max(lines, {}, [](const TextLine *line) { return line->right; })->right;
+        const auto full =
+            std::ranges::count_if(lines, [=](const TextLine *line) { return end - line->right < line->height; });
+        return rule.left >= end && 2 * full > std::ssize(lines);
     }
 
     static bool runs_below(const RECT &rule, const TextLine &line)

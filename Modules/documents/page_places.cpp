@@ -32,14 +32,22 @@ bool reaches_right(const TextParagraph &paragraph)
                                                  [](const TextRun &run) { return run.place == AT_RIGHT_MARGIN; });
 }
 
+constexpr int SMALLEST_PRINT = 60; // of the letters' size on the page, per cent
+
+// What is left of text that needs more room than on the page, per cent.
+struct Shares {
+    int lines = 100;        // of their distance, where they got too low
+    int wrappedPrint = 100; // of the size of letters, where they take more lines than on the page
+    int lowPrint = 100;     // and where they got too low
+};
+
 class Placer {
 public:
     explicit Placer(const TextPage &page) : page_(page), panelParts_(find_panel_parts(page)) { find_looks(); }
 
-    // With the lines of text that got too low at that share of their distance, per cent.
-    PagePlaces place(const RECT &text, int lines = 100)
+    PagePlaces place(const RECT &text, const Shares &shares)
     {
-        lines_ = lines;
+        shares_ = shares;
         textRight_ = text.right;
         PagePlaces placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
@@ -323,8 +331,9 @@ private:
         part.paragraph = &paragraph;
         part.letterWidth = letter_width(paragraph);
         int line = line_step(paragraph, single, place.baseline + below - y);
-        if (place.baseline + below - line < y - SAME_EDGE) // lower than on the page
-            line = line * lines_ / 100;
+        const bool isLow = place.baseline + below - line < y - SAME_EDGE; // lower than on the page
+        if (isLow)
+            line = line * shares_.lines / 100;
         part.lineHeight = (line * 100 + single / 2) / std::max(single, 1);
         const int space = place.baseline + below - line - y;
         part.space = std::max((space + TWIPS_PER_POINT / 2) / TWIPS_PER_POINT * TWIPS_PER_POINT, 0);
@@ -333,11 +342,28 @@ private:
         const int width = column.right - column.left - part.left - part.right;
         part.letterWidth =
             breaks.fitting_width(place.lines + place.linesBehind, width, part.firstIndent, part.letterWidth);
+        const auto lines = [&] {
+            return place.linesBehind ? place.lines
+                                     : breaks.lines(width, part.firstIndent, part.letterWidth * part.letterSize / 100);
+        };
+        if (isLow)
+            part.letterSize = shares_.lowPrint;
+        if (lines() > place.lines)
+            part.letterSize = std::min(part.letterSize, shares_.wrappedPrint);
+        part.letterSize = print_size(paragraph, breaks.widest_word() * part.letterWidth / 100, width, part.letterSize);
         column.parts.push_back(part);
         if (place.linesBehind)
             endBehind_ = place.endBehind + below;
-        const int lines = place.linesBehind ? place.lines : breaks.lines(width, part.firstIndent, part.letterWidth);
-        return y + part.space + std::max(place.lines, lines) * line;
+        return y + part.space + std::max(place.lines, lines()) * line * part.letterSize / 100;
+    }
+
+    // As wanted, but no word is broken in two, and all can be read.
+    static int print_size(const TextParagraph &paragraph, int widestWord, int width, int wanted)
+    {
+        constexpr int SMALLEST = 6, USUAL = 100; // points, per cent
+        const int whole = USUAL * width / std::max(widestWord, 1),
+                  least = std::min(USUAL, USUAL * SMALLEST / std::max(paragraph.size(), 1));
+        return std::max(whole >= SMALLEST_PRINT ? std::min(wanted, whole) : wanted, least);
     }
 
     // Text keeps its distance from the edge of a panel, however small.
@@ -446,28 +472,41 @@ private:
     const std::vector<PanelPart> panelParts_;
     std::map<Look, Usual> looks_;
     std::map<const TextBlock *, int> tableHeights_; // with their text, twips
-    int lines_ = 100;                               // share of their distance, per cent
-    int textRight_ = 0;                             // where the page's text may end
-    int endBehind_ = 0;                             // where the last paragraph of a column ends in the next one
+    Shares shares_;
+    int textRight_ = 0; // where the page's text may end
+    int endBehind_ = 0; // where the last paragraph of a column ends in the next one
     bool onPanel_ = false;
     bool besideNext_ = false; // text follows on the right, and keeps its distance
 };
 
 } // namespace
 
-// Text that needs more room than on the page has its lines nearer to each other, rather than the last ones on another sheet.
-PagePlaces place_parts(const TextPage &page, const RECT &text)
+// Text that needs more room than on the page has its lines nearer to each other, or smaller print, rather than the last ones on
+// another sheet.
+PagePlaces place_parts(const TextPage &page, const RECT &text, Squeeze squeeze)
 {
     constexpr int NEAREST = 88, STEP = 3; // per cent
+    constexpr int PRINT_STEP = 5;         // per cent
     constexpr int BEHIND_CELLS = 320;     // twips: a line more than reckoned sends a part of the row to another sheet
     Placer placer(page);
-    PagePlaces placed = placer.place(text);
+    Shares shares;
+    PagePlaces placed = placer.place(text, shares);
     const bool endsInCells =
         !placed.text.parts.empty() && !placed.text.parts.back().columns.empty() && !placed.text.parts.back().flows;
     const int room = text.bottom - (endsInCells ? BEHIND_CELLS : 0);
-    for (int lines = 100 - STEP; placed.end > room && lines >= NEAREST; lines -= STEP)
-        placed = placer.place(text, lines);
-    return placed;
+    const auto fits = [&](int &share, int least, int step) {
+        while (placed.end > room && share - step >= least) {
+            share -= step;
+            placed = placer.place(text, shares);
+        }
+        return placed.end <= room;
+    };
+    if (fits(shares.lines, NEAREST, STEP) || squeeze == Squeeze::LINES)
+        return placed;
+    const PagePlaces readable = placed;
+    const bool isOne =
+        fits(shares.wrappedPrint, SMALLEST_PRINT, PRINT_STEP) || fits(shares.lowPrint, SMALLEST_PRINT, PRINT_STEP);
+    return isOne ? placed : readable;
 }
 
 int space_above(const std::vector<TextParagraph> &cell, int top)

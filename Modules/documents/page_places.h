@@ -29,6 +29,7 @@ struct PlacedPart {
     int firstIndent = 0;     // of its first line
     int lineHeight = 100;    // per cent of single lines
     int letterWidth = 100;   // per cent of the document's fonts
+    int letterSize = 100;    // per cent of what it has on the page
 };
 
 struct PagePlaces {
@@ -43,8 +44,11 @@ struct PagePlaces {
     std::vector<const Panel *> panels{}; // that stay where they were: no text moves them
 };
 
+// What may be done where text needs more room than on the page.
+enum class Squeeze { LINES, LINES_AND_PRINT };
+
 // `text`: the paper inside the document's margins.
-PagePlaces place_parts(const TextPage &page, const RECT &text);
+PagePlaces place_parts(const TextPage &page, const RECT &text, Squeeze squeeze = Squeeze::LINES_AND_PRINT);
 
 // Whether most cells of a table have their text in the middle of their row. The table begins at `top`.
 bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top);

@@ -322,7 +322,7 @@ private:
         int end = 0;
         const auto &pages = document_.pages;
         for (size_t i = page; i < pages.size() && same_paper(pages[i], pages[page]); ++i)
-            end = std::max(end, pages[i].resolution > 0 ? place_parts(pages[i], text).end : 0);
+            end = std::max(end, pages[i].resolution > 0 ? place_parts(pages[i], text, Squeeze::LINES).end : 0);
         sheet.paper.cy = std::clamp(end + SPARE + int(margins.bottom), int(paper.cy), std::max(HIGHEST, int(paper.cy)));
     }
 
@@ -490,8 +490,9 @@ private:
         const int lineHeight = part.lineHeight * size / written;
         write_line_height(lineHeight);
         letterWidth_ = part.letterWidth * size / written; // they take the room that they have on the page
+        scale_ = part.letterSize;
         write_runs(paragraph, size);
-        letterWidth_ = 100;
+        letterWidth_ = scale_ = 100;
     }
 
     void write_line_height(int percent) // of single lines
@@ -933,7 +934,7 @@ private:
     int depth_ = 0;             // of cells around what is written
     int letterWidth_ = 100;     // per cent
     int lineHeight_ = 100;      // of the cells of a row, per cent of single lines
-    int scale_ = 100;           // of flowing text, per cent
+    int scale_ = 100;           // of text that has to be smaller than on the page, per cent
     std::map<int, int> shades_; // their numbers in the table of colours
     std::string frame_;         // around what is written
 };

@@ -210,7 +210,21 @@ TEST_CASE("text that got lower than on its page moves together before it needs a
     }
     const TextPage page = document_of(lines, zones).pages[0];
     const int end = place_parts(page, {MARGIN, TOP, 11000, 20000}).end, bottom = end * 19 / 20;
-    CHECK(place_parts(page, {MARGIN, TOP, 11000, bottom}).end <= bottom);
+    CHECK(place_parts(page, {MARGIN, TOP, 11000, bottom}, Squeeze::LINES).end <= bottom);
+    const int higher = end * 17 / 20; // closer lines alone are not enough
+    CHECK(place_parts(page, {MARGIN, TOP, 11000, higher}, Squeeze::LINES).end > higher);
+    CHECK(place_parts(page, {MARGIN, TOP, 11000, higher}).end <= higher);
+}
+
+TEST_CASE("a word wider than its column gets smaller letters rather than being broken")
+{
+    const Document document = document_of({{0, 100, 100, "Wheelwrights"}}, {{100, 100, 340, 130}});
+    const auto size = [&](int width) {
+        return place_parts(document.pages[0], {MARGIN, TOP, MARGIN + width, 15000}).text.parts.at(0).letterSize;
+    };
+    CHECK(size(1300) == 100);
+    CHECK(size(900) < 100);
+    CHECK(size(200) == 100); // nobody could read it
 }
 
 TEST_CASE("letters are set as wide as the number of lines needs it")
@@ -905,6 +919,17 @@ TEST_CASE("a number that fills its narrow column has no indent that would break 
     const std::string rtf = rtf_of(document_of(page)); // 672 twips, of which the number needs 200 and 140 around it
     const size_t indent = rtf.find("\\ql\\li", rtf.find("Ivy Cross"));
     CHECK((indent == rtf.npos || std::stoi(rtf.substr(indent + 6)) < 672 - 340 - 340 / 8));
+}
+
+TEST_CASE("a line in the next column is not there to be written on behind a text that fills its own")
+{
+    Typesetter text;
+    for (int y = 100; y <= 1600; y += Typesetter::LINE_STEP)
+        text.line(0, 100, y, "the tide that takes the summer sand");
+    atm::Page page = text.page({zone({100, 100, 800, 1630}, 0)});
+    page.rules = {{1000, 132, 1700, 134}};
+    const std::vector<TextBlock> blocks = document_of(page).pages[0].blocks;
+    CHECK(std::ranges::all_of(blocks, [](const TextBlock &block) { return block.rule || block.rect.right <= 800; }));
 }
 
 TEST_CASE("a line that runs through several columns leaves them whole, and lines around articles make no form of them")
