@@ -213,7 +213,6 @@ ZOVERR FindBlocks(Context &c)
         return ZOV_OK;
     }
     compact_segment_blocks(c);
-    GrowToFrames(c); // text that hung together with its frame
     LinesFromSegmentation(c, false);
     run(c, CUT_BY_WORDS);
     ReportDecompProgress(c);

@@ -12,9 +12,6 @@
 
 namespace decomp {
 
-// ---- framed_text.cpp ----
-void GrowToFrames(Context &); // text so close to its frame that it left with it
-
 // ---- text_lines.cpp ----
 void LinesFromSegmentation(Context &, bool force); // without force, blocks of specks or holes become pictures
 void LinesFromWords(Context &, const RECT *words, int count);
