@@ -8,6 +8,7 @@
 #include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
+#include "inner_pictures.h"
 #include "joined_dots.h"
 #include "languages.h"
 #include "letters.h"
@@ -108,6 +109,7 @@ public:
         if (manner.greys && !(image->GetBinmode() & (BINMODE_JOINED_DOTS | BINMODE_PATTERN_LEFT_OUT)))
             grey_ = std::make_unique<GreyPage>(*CImage::CheckHandle(handle), *image);
         page = {bits_of(*image), grey_ ? grey_->shades() : Shades(), jobs_of(*image), std::move(mode)};
+        clear_inner_pictures(page.bits, *image, page.jobs);
         CImage &source = *CImage::CheckHandle(handle);
         if (image->GetBinmode() & BINMODE_EVEN_TINTS)
             stamps = stamp_zones_of(source);

@@ -1,5 +1,6 @@
 // Rules, boxes and pictures: gathered in the leading region, joined, and dropped where they mean nothing.
 #include "DECOMP/blocks/blocks.h"
+#include "DECOMP/ink/ink.h"
 
 namespace decomp {
 
@@ -24,7 +25,7 @@ void grow_picture(Context &c, int i)
             continue;
         if (Contains(reach, b.rect) && (Width(b.rect) < c.unit || Height(b.rect) < c.unit / 5)) {
             MergeInto(c, i, j);
-        } else if (IsPicture(b)) {
+        } else if (IsPicture(b) && !ArePicturesOfRows(c, picture.rect, b.rect)) {
             MergeInto(c, i, j);
             picture.type = PICTURE;
             j = -1; // it may reach others now

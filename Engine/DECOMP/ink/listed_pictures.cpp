@@ -8,6 +8,7 @@
 #include "DECOMP/ink/components.h"
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/ink/picture_column.h"
+#include "DECOMP/ink/rows_beside.h"
 #include "IMG/marks.h"
 #include "img.h"
 #include "medians.h"
@@ -53,6 +54,7 @@ public:
         ReducedBitmap page = ReducePage(lock.bits(), c.image->BytesPerLine(), c.pageWidth, c.pageHeight, c.reduceY);
         add_cleaned_away(page);
         clear_rules(page);
+        const ReducedBitmap all = page;
         for (const RECT &photograph : c.photographs)
             ClearRect(page, Widened(ToReduced(c, photograph), 1));
         pieces_ = FindComponentBoxes(DilateCross(page));
@@ -64,6 +66,7 @@ public:
                 pieces_.push_back(r);
             }
         join_parts();
+        part_by_rows(all);
     }
 
     std::vector<RECT> pictures() const
@@ -76,7 +79,7 @@ public:
             if (!is_list(column))
                 continue;
             for (const RECT &r : whole(column))
-                if (!is_print(r) && !IsPhotograph(c_, ToPage(c_, Widened(r, -1))))
+                if (IsPhotograph(c_, ToPage(c_, Widened(r, -1))) ? is_parted(r) : !is_print(r))
                     found.push_back(ToPage(c_, r));
         }
         return found;
@@ -128,7 +131,7 @@ private:
         std::vector<RECT> marks;
         add_marks(page, &area, marks);
         const auto is_large = [&](const RECT &m) { return LARGE * std::min(Width(m), Height(m)) * scale >= c_.unit; };
-        return is_known(r) || (std::any_of(marks.begin(), marks.end(), is_large) && !is_print(r));
+        return is_known(r) || is_parted(r) || (std::any_of(marks.begin(), marks.end(), is_large) && !is_print(r));
     }
 
     bool is_list(const std::vector<RECT> &column) const
@@ -192,6 +195,29 @@ private:
         std::erase_if(pieces_, [](const RECT &r) { return Empty(r); });
     }
 
+    void part_by_rows(const ReducedBitmap &page)
+    {
+        constexpr int SHORTEST = 2; // rows
+        std::vector<RECT> together;
+        const auto may_hold_rows = [&](const RECT &r) {
+            const auto is_inside = [&](const RECT &photograph) { return Contains(r, ToReduced(c_, photograph)); };
+            return std::count_if(c_.photographs.begin(), c_.photographs.end(), is_inside) < 2 &&
+                   Width(r) >= LEAST * inch_ && Width(r) <= MOST * inch_ && Height(r) >= SHORTEST * LEAST * inch_;
+        };
+        std::copy_if(pieces_.begin(), pieces_.end(), std::back_inserter(together), may_hold_rows);
+        for (const RECT &column : together)
+            if (const std::vector<RECT> parts = PartByRows(c_, page, column, pieces_); !parts.empty()) {
+                std::erase_if(pieces_, [&](const RECT &r) { return SameRect(r, column); });
+                pieces_.insert(pieces_.end(), parts.begin(), parts.end());
+                parted_.insert(parted_.end(), parts.begin(), parts.end());
+            }
+    }
+
+    bool is_parted(const RECT &r) const
+    {
+        return std::any_of(parted_.begin(), parted_.end(), [&](const RECT &part) { return Contains(r, part); });
+    }
+
     // Close to a photograph, whose shades have shown all of it.
     bool is_text_at(const RECT &photograph, const RECT &text) const { return is_known(photograph) && is_print(text); }
 
@@ -253,7 +279,7 @@ private:
 
     const Context &c_;
     const double inch_;
-    std::vector<RECT> pieces_{}, emblems_{};
+    std::vector<RECT> pieces_{}, emblems_{}, parted_{};
 };
 
 } // namespace
@@ -269,6 +295,17 @@ std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &c)
         if (std::vector<RECT> column = take_column(pictures, c.unit); column.size() >= size_t(FEWEST))
             columns.push_back(std::move(column));
     return columns;
+}
+
+bool ArePicturesOfRows(const Context &c, const RECT &a, const RECT &b)
+{
+    const std::vector<std::vector<RECT>> columns = ColumnsOfPictures(c);
+    return std::any_of(columns.begin(), columns.end(), [&](const std::vector<RECT> &column) {
+        const auto holds = [&](const RECT &picture) {
+            return std::any_of(column.begin(), column.end(), [&](const RECT &r) { return SameRect(r, picture); });
+        };
+        return holds(a) && holds(b);
+    });
 }
 
 } // namespace decomp

@@ -265,7 +265,8 @@ void TakePhotographs(Context &c)
     c.barCodes = FindBarCodes(c);
     c.photographs.insert(c.photographs.end(), c.barCodes.begin(), c.barCodes.end());
     for (const RECT &listed : PicturesOfLists(c)) {
-        std::erase_if(c.photographs, [&](const RECT &part) { return Contains(listed, part); });
+        std::erase_if(c.photographs,
+                      [&](const RECT &other) { return Contains(listed, other) || Contains(other, listed); });
         c.photographs.push_back(listed);
     }
     for (const RECT &photograph : c.photographs) { // what looks like ruling lines in them is none
