@@ -18,9 +18,9 @@ struct Touching {
 constexpr Touching TOUCHING[] = {{U'm', U"rn"}, {U'm', U"nt"}, {U'm', U"tu"}, {U'm', U"in"},
                                  {U'k', U"lt"}, {U'h', U"li"}, {U'b', U"fi"}};
 
-// The least that the network must give to a letter in the place of another, to an e whose bar faded in a black-and-white scan,
-// to a letter in the place of two, and to two in the place of one, of which it sees next to nothing.
-constexpr float OTHER = 0.02f, FADED = 0.0005f, JOINED = 0.001f, PARTED = 0.00001f;
+// The least that the network must give to a letter in the place of another, to one that looks the same, to a letter in the place
+// of two, and to two in the place of one, of which it sees next to nothing.
+constexpr float OTHER = 0.02f, SAME = 0.0005f, JOINED = 0.001f, PARTED = 0.00001f;
 
 bool is_listed(const Model &model, const std::vector<int> &word)
 {
@@ -43,10 +43,20 @@ char16_t letter_of(const Sign &sign)
     return single && ChrUIsAlpha(char16_t(sign.text[0])) ? char16_t(sign.text[0]) : u'\0';
 }
 
-// Accents are seen better than the lists know them: "Crème" is not there, "Creme" is.
+bool is_stroke(char16_t letter) { return letter == u'I' || letter == u'l'; }
+
+// The bar of an e fades in a black-and-white scan, and in many fonts an I and an l are one stroke.
+bool may_look_the_same(char16_t letter, char16_t other)
+{
+    return (letter == u'c' && other == u'e') || (is_stroke(letter) && is_stroke(other));
+}
+
+// Accents are seen better than the lists know them: "Crème" is not there, "Creme" is. A capital is told from a small letter by
+// its size, but not an I from an l: "ldap" comes out as "Idap".
 bool may_be_taken_for(char16_t letter, char16_t other)
 {
-    return uint8_t(U2I(letter)) != uint8_t(U2I(other)) && !ChrUIsUpper(letter) == !ChrUIsUpper(other);
+    return uint8_t(U2I(letter)) != uint8_t(U2I(other)) &&
+           (!ChrUIsUpper(letter) == !ChrUIsUpper(other) || (is_stroke(letter) && is_stroke(other)));
 }
 
 // For each sign that may be read and is a single code, the most that any step of the read one gives it.
@@ -117,9 +127,9 @@ private:
     {
         const char16_t own = letter_of(model_.signs[size_t(word_[place])]);
         for (size_t sign = 0; own && sign < model_.signs.size(); ++sign)
-            if (const float likelihood = likelihoods_[place][sign]; likelihood >= (own == u'c' ? FADED : OTHER))
+            if (const float likelihood = likelihoods_[place][sign]; likelihood >= SAME)
                 if (const char16_t other = letter_of(model_.signs[sign]); other && may_be_taken_for(own, other))
-                    offer({place, 1, {int(sign)}}, likelihood / (own == u'c' && other == u'e' ? FADED : OTHER));
+                    offer({place, 1, {int(sign)}}, likelihood / (may_look_the_same(own, other) ? SAME : OTHER));
     }
 
     // "ffi" and "ffl" are narrow as one piece of type, and read as "fi" and "fl".

@@ -756,6 +756,9 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "P052-Roman.otf", 9, U"\"I\" is what she said, and \"I know\""},
         {URW + "URWGothic-Book.otf", 12, U"of all"},
         {URW + "URWBookman-Light.otf", 10, U"(34,146)"},
+        {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"}, // an I looks the same
+        {URW + "NimbusSans-Regular.otf", 10, U"Irene Bradley, Howth"},
+        {URW + "P052-Roman.otf", 9, U"files in /etc/ and /home/ are kept"},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
         {URW + "P052-Roman.otf", 11, U"viii"},
         {URW + "P052-Roman.otf", 11, U"iii"},
