@@ -163,6 +163,7 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
 void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
 {
     constexpr float WIDER = 0.7f, NARROWER = 0.35f; // of a usual one
+    constexpr float UNEVEN = 2;                     // a path begins behind a space: "in /etc/"
     const float usual = float(median(spaces));
     for (size_t i = 1; i + 1 < line.size() && !spaces.empty(); ++i) {
         const auto other = [&](size_t j) { return j < line.size() && line[j].character.code == U'/'; };
@@ -171,7 +172,8 @@ void part_at_strokes(std::vector<PlacedLetter> &line, const std::vector<int> &sp
         if (!other(i) || isDate || isAddress)
             continue;
         const auto [narrower, wider] = std::minmax({gap(line[i - 1], line[i]), gap(line[i], line[i + 1])});
-        if (float(narrower) >= NARROWER * usual && float(wider) >= WIDER * usual)
+        if (float(narrower) >= NARROWER * usual && float(wider) >= WIDER * usual &&
+            float(wider) < UNEVEN * float(narrower))
             line[i].character.startsWord = line[i + 1].character.startsWord = true;
     }
 }
