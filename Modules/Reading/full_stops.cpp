@@ -51,12 +51,13 @@ bool is_stop(const Print &stop, const Print &last, const Print &next, int height
             (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= leastRoom));
 }
 
+constexpr int READABLE = 14; // pixels of a figure; a tail has one in smaller print
+
 // A comma reaches below the line on which at least one of both figures stands; old-style ones may hang as low.
 bool is_comma(const Print &comma, const Print &last, const Print &next)
 {
     constexpr float SHORTEST = 0.2f, LONGEST = 0.5f, BROADEST = 0.3f; // heights of a figure
     constexpr float DEEP = 0.06f, DEEPEST = 0.35f, HIGHEST = 0.3f;    // its foot below the line, its top above it
-    constexpr int READABLE = 14; // pixels of a figure; a tail has one in smaller print
     const float height = float(std::max(last.box.height(), next.box.height()));
     const int line = std::min(last.box.bottom, next.box.bottom);
     const auto is_within = [=](int length, float least, float most) {
@@ -73,7 +74,7 @@ std::optional<PlacedLetter> take_comma(PlacedLetter &one, const Box &next)
 {
     constexpr float DEEP = 0.06f, ROOM = 0.35f, HIGH = 0.2f, DOUBTFUL = 90; // heights of the next figure; per cent
     const float height = float(next.height());
-    if (!is_any_of(one, U"1L") || float(one.box.bottom - next.bottom) < DEEP * height)
+    if (!is_any_of(one, U"1L") || height < READABLE || float(one.box.bottom - next.bottom) < DEEP * height)
         return std::nullopt;
     const int middle = (one.box.top + one.box.bottom) / 2;
     int stem = one.box.left;

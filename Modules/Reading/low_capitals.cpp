@@ -25,6 +25,7 @@ void read_low_capitals(std::vector<PlacedLetter> &line)
 {
     constexpr size_t SEVERAL = 2;
     constexpr float AS_HIGH = 1.12f, LOWER = 0.85f; // heights of a low letter; of a tall one
+    constexpr float WHOLE = 0.85f;                  // heights of a low letter: what has less lost a part
     const std::vector<int> tallOnes = heights_of(line, TALL);
     for (size_t first = 0, end; first < line.size(); first = end) {
         end = first + 1;
@@ -35,8 +36,9 @@ void read_low_capitals(std::vector<PlacedLetter> &line)
             continue;
         const std::vector<int> low = heights_of(std::span(line).subspan(at + 1, end - at - 1), LOW);
         const float height = float(line[at].box.height());
-        if (low.size() >= SEVERAL && tallOnes.size() >= SEVERAL && height <= AS_HIGH * float(median(low)) &&
-            height < LOWER * float(median(tallOnes)))
+        const float usual = float(median(low));
+        if (low.size() >= SEVERAL && tallOnes.size() >= SEVERAL && height >= WHOLE * usual &&
+            height <= AS_HIGH * usual && height < LOWER * float(median(tallOnes)))
             line[at].character.code = SMALL[CAPITALS.find(line[at].character.code)];
     }
 }

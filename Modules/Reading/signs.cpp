@@ -452,19 +452,23 @@ void read_unopened_brackets(std::vector<PlacedLetter> &line)
     }
 }
 
-// The 1 of "KR17" and "C1" comes out as an I. Of 2,200 letters I none had such a flag.
+bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
+
+// The 1 of "KR17" and "C1" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one:
+// beside other letters only, and alone, it stays what it was read as.
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
     constexpr float LONG = 0.14f;
-    for (size_t i = 0; i < line.size(); ++i) {
-        const bool beginsWord =
-            i + 1 < line.size() && !line[i + 1].character.startsWord && is_small(line[i + 1].character.code);
-        if (line[i].character.code == U'I' && !beginsWord && flag_of(line[i]) > LONG)
+    const auto begins_word = [&](size_t i) { return i >= line.size() || line[i].character.startsWord; };
+    const auto is_capital = [&](size_t i) { return ChrIsUpper(U2I(char16_t(line[i].character.code))); };
+    for (size_t i = 1; i < line.size(); ++i) {
+        const bool isBesideFigure =
+            (!begins_word(i) && is_digit(line[i - 1])) || (!begins_word(i + 1) && is_digit(line[i + 1]));
+        const bool isSecond = !begins_word(i) && begins_word(i - 1) && is_capital(i - 1) && begins_word(i + 1);
+        if (line[i].character.code == U'I' && (isBesideFigure || isSecond) && flag_of(line[i]) > LONG)
             line[i].character.code = U'1';
     }
 }
-
-bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
 
 // "CR03B" and "0x0F" come out with the letter O. Of 1,600 such letters none that stood beside a figure was narrower than 0.87
 // of its height; a typewriter's are, and a short line may be typewritten.

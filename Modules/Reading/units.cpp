@@ -39,7 +39,10 @@ bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
 // An arch on two feet: open below, where a zero, an O and a Q are round.
 bool is_ohm(const PlacedLetter &letter)
 {
+    constexpr int READABLE = 14;                                           // pixels
     constexpr float ARCH = 0.3f, FOOT = 0.96f, BROAD = 0.85f, GAP = 0.06f; // of its height; of its width
+    if (letter.box.height() < READABLE)
+        return false;
     const std::vector<InkRow> rows = rows_of(letter);
     const int middle = (letter.box.left + letter.box.right) / 2;
     const bool isOpen = std::ranges::none_of(letter.ink, [&](const Run &run) {
