@@ -52,11 +52,11 @@ bool may_look_the_same(char16_t letter, char16_t other)
 }
 
 // Accents are seen better than the lists know them: "Crème" is not there, "Creme" is. A capital is told from a small letter by
-// its size, but not an I from an l: "ldap" comes out as "Idap".
-bool may_be_taken_for(char16_t letter, char16_t other)
+// its size, but not an I from an l: "ldap" comes out as "Idap". Behind other letters an I may be a word of its own.
+bool may_be_taken_for(char16_t letter, char16_t other, bool isFirst)
 {
     return uint8_t(U2I(letter)) != uint8_t(U2I(other)) &&
-           (!ChrUIsUpper(letter) == !ChrUIsUpper(other) || (is_stroke(letter) && is_stroke(other)));
+           (!ChrUIsUpper(letter) == !ChrUIsUpper(other) || (isFirst && is_stroke(letter) && is_stroke(other)));
 }
 
 // For each sign that may be read and is a single code, the most that any step of the read one gives it.
@@ -128,7 +128,8 @@ private:
         const char16_t own = letter_of(model_.signs[size_t(word_[place])]);
         for (size_t sign = 0; own && sign < model_.signs.size(); ++sign)
             if (const float likelihood = likelihoods_[place][sign]; likelihood >= SAME)
-                if (const char16_t other = letter_of(model_.signs[sign]); other && may_be_taken_for(own, other))
+                if (const char16_t other = letter_of(model_.signs[sign]);
+                    other && may_be_taken_for(own, other, place == 0))
                     offer({place, 1, {int(sign)}}, likelihood / (may_look_the_same(own, other) ? SAME : OTHER));
     }
 

@@ -25,7 +25,7 @@ void read_low_capitals(std::vector<PlacedLetter> &line)
 {
     constexpr size_t SEVERAL = 2;
     constexpr float AS_HIGH = 1.12f, LOWER = 0.85f; // heights of a low letter; of a tall one
-    constexpr float WHOLE = 0.85f;                  // heights of a low letter: what has less lost a part
+    constexpr float WHOLE = 0.75f;                  // heights of a low letter: what has less lost a part
     const std::vector<int> tallOnes = heights_of(line, TALL);
     for (size_t first = 0, end; first < line.size(); first = end) {
         end = first + 1;
