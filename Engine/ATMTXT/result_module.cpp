@@ -10,12 +10,12 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/drawings/drawings.h"
+#include "ATMTXT/missing_ink.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
-#include "ATMTXT/unread_print.h"
 #include "IMG/image_calls.h"
 #include "IMG/registry.h"
 #include "ImgProc/rules/page_rules.h"
@@ -169,10 +169,8 @@ ZOVERR convert(CImage &image, const char *file)
     }
     page.rules = ruling_lines_of(image);
     page.drawings = atm::find_drawings(image, page);
-    for (const RECT &print : atm::find_unread_print(image, page)) {
-        if (std::ranges::none_of(page.drawings, [&](const RECT &drawing) { return Overlap(drawing, print); }))
-            page.drawings.push_back(print);
-    }
+    const std::vector<RECT> missing = atm::find_missing_ink(image, page);
+    page.drawings.insert(page.drawings.end(), missing.begin(), missing.end());
     page.stamps = stamps_of(image, page.drawings);
     return atm::append_to_file(file, atm::page_records(page, header_of(image)));
 }

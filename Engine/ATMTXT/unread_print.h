@@ -1,11 +1,11 @@
-// Print that nobody could read: too coarse, in another script, or white on a dark ground. A document shows it as a picture.
+// Print that nobody could read: too coarse, in another script, or white on a dark ground.
 #pragma once
 
-#include "ATMTXT/page.h"
+#include "ATMTXT/pixels.h"
 
 namespace atm {
 
-// In the texts of the layout that hold no letter. Of a page that is laid out.
-std::vector<RECT> find_unread_print(CImage &image, const Page &page);
+// Whether print stands in a part of the black-and-white page, and no dirt. `inch` in pixels.
+bool holds_print(const Pixels &black, const RECT &area, int inch);
 
 } // namespace atm

@@ -6,9 +6,9 @@
 #include <unistd.h>
 
 #include "ATMTXT/drawings/drawings.h"
+#include "ATMTXT/missing_ink.h"
 #include "ATMTXT/page_writer.h"
 #include "ATMTXT/shades.h"
-#include "ATMTXT/unread_print.h"
 #include "document_reader.h"
 #include "imf.h"
 #include "img.h"
@@ -641,11 +641,42 @@ TEST_CASE("print that nobody could read is found, but no hole, dashed line or wh
             }
         }
     }
-    const std::vector<RECT> found = atm::find_unread_print(pixels, page);
+    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
     ImgFree(image);
     REQUIRE(found.size() == 1);
     CHECK(Contains(Widened(word, 10), found[0]));
     CHECK(Contains(Widened(found[0], 10), word));
+}
+
+TEST_CASE("a drawing that reaches around texts is cut into pictures that hold none, and edges of the scan are none")
+{
+    Typesetter text;
+    for (int y = 100; y < 900; y += 50)
+        text.line(0, 100, y, "running text in a column");
+    atm::Page page = text.page({zone({100, 60, 800, 880}, 0)});
+    page.size = {1600, 1500};
+    atm::lay_out_page(page);
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
+    CImage &pixels = *CImage::CheckHandle(image);
+    // A post beside the text stands on a ground below it.
+    const RECT post{1020, 500, 1200, 1000}, ground{100, 1000, 1300, 1200}, edge{0, 1300, 1600, 1500};
+    {
+        const BitmapLock lock(&pixels);
+        for (int y = 0; y < 1500; ++y) {
+            for (int x = 0; x < 1600; ++x) {
+                const auto isOn = [&](const RECT &rect) { return Contains(rect, {x, y, x + 1, y + 1}); };
+                if (isOn(edge) || ((isOn(post) || isOn(ground)) && (x + y) % 12 < 6))
+                    pixels.GetLineAddress(y)[x / 8] |= uint8_t(0x80 >> x % 8);
+            }
+        }
+    }
+    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
+    ImgFree(image);
+    REQUIRE(found.size() == 2);
+    CHECK(Contains(found[0], ground));
+    CHECK(found[0].top > 860);
+    CHECK(Contains(Widened(post, 16), found[1]));
 }
 
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")

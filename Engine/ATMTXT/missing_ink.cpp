@@ -1,0 +1,221 @@
+// All ink of a page is accounted for: letters, ruling lines, pictures and panels explain theirs. What is left and no speck, nor a
+// shadow, a hole or the ground beside the sheet, is missing. It may reach around texts, as a tall drawing between columns does: then
+// each part of it that holds no text is a picture of its own.
+#include "ATMTXT/missing_ink.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "ATMTXT/drawings/ink_cells.h"
+#include "ATMTXT/drawings/labels.h"
+#include "ATMTXT/ink_between_texts.h"
+#include "ATMTXT/unread_print.h"
+#include "imgapi.h"
+#include "rects.h"
+
+namespace atm {
+
+namespace {
+
+// What a person can't see is not missing, however black the black-and-white page has it. Nor is a shadow, which has no strokes: it grows
+// dark slowly.
+bool has_strokes(const Pixels &pixels, const RECT &place, int resolution)
+{
+    constexpr int LEAST_CONTRAST = 40, LEAST_SHARE = 50, STROKE_SHARE = 50; // grey levels; of the pixels; of an inch
+    if (!pixels)
+        return true;
+    const int stroke = std::max(resolution / STROKE_SHARE, 2);
+    int64_t edges = 0;
+    each_cell({place.left, place.top, place.right - stroke, place.bottom - stroke}, [&](int x, int y) {
+        const int grey = pixels.grey(x, y);
+        edges += std::abs(grey - pixels.grey(x + stroke, y)) >= LEAST_CONTRAST ||
+                 std::abs(grey - pixels.grey(x, y + stroke)) >= LEAST_CONTRAST;
+    });
+    return LEAST_SHARE * edges >= Area(place);
+}
+
+void join_near(std::vector<RECT> &places, int near)
+{
+    for (size_t i = 0; i < places.size();) {
+        const RECT reach = Widened(places[i], near);
+        const auto other = std::find_if(places.begin() + std::ptrdiff_t(i) + 1, places.end(),
+                                        [&](const RECT &place) { return Overlap(place, reach); });
+        if (other == places.end()) {
+            ++i;
+            continue;
+        }
+        places[i] = Hull(places[i], *other);
+        places.erase(other);
+        i = 0;
+    }
+}
+
+class MissingInk {
+public:
+    MissingInk(CImage &image, CImage &bits, const Page &page)
+        : image_(image), bits_(bits), page_(page), ink_(image, bits), texts_(ink_), ground_(ink_),
+          inch_(ink_.of_page({0, 0, page.resolution, 1}).right)
+    {
+        each_cell(ink_.all(), [&](int x, int y) { texts_.at(x, y) = ground_.at(x, y) = Ink::NONE; });
+        for (const Line &line : page.lines)
+            take_line(line);
+        for (const Zone &zone : page.zones) {
+            if (zone.graphic())
+                take_out(zone.rect);
+            else if (!zone.table() && page.cells[size_t(zone.firstCell)].firstParagraph < 0)
+                unread_.push_back(ink_.of_page(zone.rect));
+            if (zone.graphic())
+                printed_ = Hull(printed_, ink_.of_page(zone.rect));
+        }
+        for (const std::vector<RECT> *places : {&page.rules, &page.drawings}) {
+            for (const RECT &place : *places)
+                take_out(place);
+        }
+        for (const Shade &shade : page.shades) {
+            if (shade.lightPrint)
+                take_out(shade.rect);
+        }
+    }
+
+    std::vector<RECT> find()
+    {
+        constexpr int NEAR_SHARE = 8; // of an inch
+        std::vector<RECT> places = take_strokes(), found;
+        places.insert(places.end(), unread_.begin(), unread_.end());
+        join_near(places, inch_ / NEAR_SHARE);
+        for (const RECT &place : places) {
+            for (;;) {
+                const RECT part = most_ink_between_texts(ink_, texts_, place);
+                if (2 * std::max(Width(part), Height(part)) < inch_)
+                    break;
+                if (is_missing(part))
+                    found.push_back(Intersect(ink_.on_page(with_pictures(part)), image_.Bounds()));
+                each_cell(part, [&](int x, int y) { ink_.at(x, y) = Ink::NONE; });
+            }
+        }
+        const Pixels pixels(image_);
+        std::erase_if(found, [&](const RECT &place) { return !has_strokes(pixels, place, page_.resolution); });
+        return found;
+    }
+
+private:
+    void take_out(const RECT &place) { ink_.mark(Widened(place, page_.resolution / 100), Ink::NONE); }
+
+    // Strokes of a drawing may look like letters, but few that were surely read.
+    void take_line(const Line &line)
+    {
+        if (line.empty())
+            return;
+        for (int i = line.firstLetter; i <= line.lastLetter; ++i) {
+            if (const RECT box = box_of(page_.letters[i]); !Empty(box))
+                take_out(box);
+        }
+        const RECT box = page_.box_of(line);
+        printed_ = Hull(printed_, ink_.of_page(box));
+        if (2 * count_unsure(line, page_) <= line.lastLetter + 1 - line.firstLetter)
+            each_cell(texts_.of_page(box), [&](int x, int y) { texts_.at(x, y) = Ink::FREE; });
+    }
+
+    // Specks leave the page, and of a page with shades all that reaches the edge of the scan: shadows, and the ground below the sheet.
+    std::vector<RECT> take_strokes()
+    {
+        constexpr int SMALLEST_SHARE = 8; // of an inch
+        const bool hasTones = image_.BitsPerPixel() > 1;
+        std::vector<RECT> strokes;
+        Cells left = ink_;
+        each_cell(ink_.all(), [&](int x, int y) {
+            if (left.at(x, y) == Ink::NONE)
+                return;
+            const std::vector<POINT> cells = joined_cells(
+                left.all(), {x, y}, [&](int u, int v) { return std::exchange(left.at(u, v), Ink::NONE) != Ink::NONE; });
+            const RECT stroke = bounds_of(cells);
+            const bool isUnread =
+                std::any_of(unread_.begin(), unread_.end(), [&](const RECT &zone) { return Contains(zone, stroke); });
+            const bool isSpeck = SMALLEST_SHARE * std::max(Width(stroke), Height(stroke)) < inch_,
+                       isGround = hasTones && reaches_edge(stroke);
+            if ((isSpeck && !isUnread) || isGround) {
+                for (const auto &[u, v] : cells) {
+                    ink_.at(u, v) = Ink::NONE;
+                    ground_.at(u, v) = isGround ? Ink::FREE : Ink::NONE;
+                }
+            } else if (!isUnread) {
+                strokes.push_back(stroke);
+            }
+        });
+        return strokes;
+    }
+
+    bool reaches_edge(const RECT &part) const
+    {
+        constexpr int EDGE_SHARE = 10; // of an inch
+        return !Contains(Widened(ink_.all(), -inch_ / EDGE_SHARE), part);
+    }
+
+    bool is_missing(const RECT &part)
+    {
+        constexpr int AROUND_SHARE = 4, NEAR_SHARE = 8; // of an inch
+        if (ground_.has_ink(Widened(part, inch_ / NEAR_SHARE)))
+            return false;
+        const bool isLarge = 4 * std::min(Width(part), Height(part)) >= inch_,
+                   isAmongPrint = Contains(Widened(printed_, inch_ / AROUND_SHARE), part);
+        return (isLarge && isAmongPrint && !reaches_edge(part)) || is_unread_print(part) ||
+               is_picture_beside_print(part);
+    }
+
+    bool is_unread_print(const RECT &part) const
+    {
+        constexpr int CELL = Cells::SIZE;
+        const auto holds = [&](const RECT &zone) { return Contains(Widened(zone, 1), part); };
+        const RECT pixels = Intersect({CELL * part.left, CELL * part.top, CELL * part.right, CELL * part.bottom},
+                                      {0, 0, bits_.Width(), bits_.Height()});
+        return std::any_of(unread_.begin(), unread_.end(), holds) &&
+               holds_print(Pixels(bits_), pixels, image_.Or2Bn(page_.resolution));
+    }
+
+    // In black and white, what a scanner sees beside the sheet is solid, or dust. In shades it is as rich as a picture.
+    bool is_picture_beside_print(const RECT &part)
+    {
+        constexpr int LEAST_INK = 25, MOST_SOLID = 80; // per cent, of the cells and of the ink
+        if (image_.BitsPerPixel() > 1 || 2 * std::min(Width(part), Height(part)) < inch_)
+            return false;
+        int64_t inked = 0, solid = 0;
+        each_cell(part, [&](int x, int y) {
+            inked += ink_.at(x, y) != Ink::NONE;
+            solid += ink_.at(x, y) == Ink::SOLID;
+        });
+        return (100 * inked >= LEAST_INK * Area(part) || !reaches_edge(part)) && 100 * solid <= MOST_SOLID * inked;
+    }
+
+    // Pictures that it cuts are parts of it, unless text stands between them.
+    RECT with_pictures(const RECT &part)
+    {
+        RECT all = part;
+        const auto take = [&](const RECT &picture) {
+            if (const RECT cells = ink_.of_page(picture); Overlap(cells, part))
+                all = Hull(all, cells);
+        };
+        for (const Zone &zone : page_.zones) {
+            if (zone.graphic())
+                take(zone.rect);
+        }
+        std::for_each(page_.drawings.begin(), page_.drawings.end(), take);
+        return texts_.has_ink(all) ? part : all;
+    }
+
+    CImage &image_, &bits_;
+    const Page &page_;
+    Cells ink_, texts_, ground_;
+    std::vector<RECT> unread_{}; // texts without any letter
+    RECT printed_{};             // around texts and pictures
+    const int inch_;             // cells
+};
+
+} // namespace
+
+std::vector<RECT> find_missing_ink(CImage &image, const Page &page)
+{
+    CImage *const bits = GetBinImg(&image, BIN_ENHANCED);
+    return bits ? MissingInk(image, *bits, page).find() : std::vector<RECT>();
+}
+
+} // namespace atm
