@@ -51,7 +51,8 @@ constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
     {all_letters, [](LineRead &l) { join_doubled_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
-    {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_stops_taken_for_figures(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
     // From here on words are known (startsWord).

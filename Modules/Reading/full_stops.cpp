@@ -30,6 +30,13 @@ int room_between(const Print &stop, const Print &other)
 
 constexpr float ROOM = 0.15f; // from a stop to the foot of the next letter, in heights of a letter
 
+// In type that gives every letter the same room a stop stands halfway between two letters.
+bool is_halfway(float behind, float ahead)
+{
+    constexpr float FARTHEST = 0.7f, UNEVEN = 0.15f; // heights of a letter
+    return behind <= FARTHEST && std::abs(behind - ahead) <= UNEVEN;
+}
+
 // `next` is empty behind the last letter of a line.
 bool is_stop(const Print &stop, const Print &last, const Print &next, int height, float leastRoom = ROOM)
 {
@@ -43,10 +50,11 @@ bool is_stop(const Print &stop, const Print &last, const Print &next, int height
     const auto is_on_line = [&](const Box &letter) {
         return std::abs(box.bottom - letter.bottom) <= std::max(1, int(ON * float(height)));
     };
-    const float behind = of_height(box.left - last.box.right);
+    const float behind = of_height(box.left - last.box.right), ahead = of_height(next.box.left - box.right);
     return least >= THINNEST && of_height(least) >= SMALLEST && of_height(most) <= LARGEST &&
            most - least <= std::max(1, least / 3) && (is_on_line(last.box) || is_on_line(next.box)) &&
-           behind >= -HANGING && behind <= CLOSE && room_between(stop, last) > 0 &&
+           behind >= -HANGING && (behind <= CLOSE || (!next.ink.empty() && is_halfway(behind, ahead))) &&
+           room_between(stop, last) > 0 &&
            (next.ink.empty() ||
             (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= leastRoom));
 }
@@ -118,6 +126,31 @@ std::vector<uint32_t> in_no_line(const Ink &ink, const std::vector<TextLine> &li
     return rest;
 }
 
+bool is_figure(const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); }
+
+// A model that did not see a stop is often wrong about the figures behind it, too: 55.75 came out as 55609.
+void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadFigures &read)
+{
+    constexpr float SURE = 95, DOUBTFUL = 90; // per cent
+    size_t end = first;
+    Box box;
+    for (; end < line.size() && is_figure(line[end]) && (end == first || !line[end].character.startsWord); ++end)
+        box.add(line[end].box);
+    std::vector<PlacedLetter> figures = read(box);
+    const auto is_same = [](const PlacedLetter &a, const PlacedLetter &b) {
+        return a.character.code == b.character.code;
+    };
+    if (figures.empty() || std::ranges::equal(figures, std::span(line).subspan(first, end - first), is_same) ||
+        std::ranges::any_of(figures, [](const PlacedLetter &f) { return f.character.confidence < SURE; }))
+        return;
+    for (PlacedLetter &figure : figures) {
+        figure.character.startsWord = false;
+        figure.character.confidence = DOUBTFUL;
+    }
+    line.erase(line.begin() + long(first), line.begin() + long(end));
+    line.insert(line.begin() + long(first), figures.begin(), figures.end());
+}
+
 } // namespace
 
 void find_small_stops(const Ink &ink, std::vector<TextLine> &lines)
@@ -144,10 +177,27 @@ void find_small_stops(const Ink &ink, std::vector<TextLine> &lines)
     }
 }
 
-void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFigures &read)
+{
+    constexpr float LARGEST = 0.4f, DEEPEST = 0.12f; // heights of the lower figure beside it; no figure is as small
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        PlacedLetter &mark = line[i];
+        const PlacedLetter &last = line[i - 1], &next = line[i + 1];
+        const float height = float(std::min(last.box.height(), next.box.height()));
+        const int foot = std::max(last.box.bottom, next.box.bottom);
+        if (!is_figure(mark) || !is_figure(last) || !is_figure(next) || mark.ink.empty() ||
+            float(std::max(mark.box.width(), mark.box.height())) > LARGEST * height ||
+            float(std::abs(mark.box.bottom - foot)) > DEEPEST * height)
+            continue;
+        mark.character.code = is_comma({mark.box, mark.ink}, {last.box, last.ink}, {next.box, next.ink}) ? U',' : U'.';
+        read_again(line, i + 1, read);
+    }
+}
+
+void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                           const ReadFigures &read)
 {
     constexpr float LITTLE_ROOM = 0.1f; // will do for what no letter took as a piece of its own
-    const auto is_figure = [](const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); };
     for (uint32_t blob : blobs) {
         const Print print = print_of(ink, blob);
         const auto next =
@@ -170,7 +220,10 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
         PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
         stop.ink.assign(print.ink.begin(), print.ink.end());
         next->character.startsWord = false;
+        const size_t place = size_t(next - line.begin());
         line.insert(next, std::move(stop));
+        if (isStop)
+            read_again(line, place + 1, read);
     }
     const auto is_in_number = [&](size_t i) {
         return i == 0 || line[i].character.startsWord || !ChrIsAlpha(U2I(char16_t(line[i - 1].character.code)));

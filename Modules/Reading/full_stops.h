@@ -10,6 +10,10 @@ namespace reading {
 void find_small_stops(const Ink &ink, std::vector<TextLine> &lines);
 
 // Those that the models overlooked between two figures, commas also where they touch a one. `blobs` are those of the line.
-void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
+void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                           const ReadFigures &read);
+
+// 15.22 came out as 15822 in type that sets its letters far apart.
+void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFigures &read);
 
 } // namespace reading
