@@ -12,6 +12,7 @@
 #include "figure_shapes.h"
 #include "fractions.h"
 #include "full_stops.h"
+#include "halved_figures.h"
 #include "kerned_apostrophes.h"
 #include "letter_shapes.h"
 #include "list_pictures.h"
@@ -50,6 +51,7 @@ struct LineCorrection {
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
     {all_letters, [](LineRead &l) { join_doubled_letters(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_stops_taken_for_figures(l.letters, l.read_figures); }},

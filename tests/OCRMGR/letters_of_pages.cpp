@@ -343,6 +343,13 @@ TEST_CASE("a comma that the models overlook stays in its amount, also when it to
     CHECK(ReadPage(sheet).text() == "Shelf 1,5 m and 1,8 m");
 }
 
+TEST_CASE("an amount keeps its point in widely set type, and no figure of it is read as two")
+{
+    const ReadPage wide(QV_TEST_DATA "/wide_points.png"), halved(QV_TEST_DATA "/halved_figure.png");
+    CHECK(wide.text().find("23.19") != std::string::npos);
+    CHECK(halved.text().find(" 909.25") != std::string::npos);
+}
+
 TEST_CASE("the foot of a letter before a number is no comma")
 {
     const ReadPage page(QV_TEST_DATA "/total.png");
