@@ -24,8 +24,8 @@ void FindColumns(Context &c)
             c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
     c.contents = ColumnsOfEntries(c);
     c.priced = PricedLists(c, single);
-    for (const std::vector<Alley> &more : {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c),
-                                           AlleysAtFolds(c), AlleysBetweenTerms(c, c.priced)})
+    for (const std::vector<Alley> &more :
+         {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c)})
         for (const Alley &alley : more)
             AddAlley(c.alleys, alley);
     FindSideColumns(c);

@@ -448,7 +448,6 @@ TEST_CASE("items with their prices are one list with the notes below them, and w
         CHECK(lists[size_t(list)].right == 1200 + 1000 * list);
         CHECK(lists[size_t(list)].bottom == 880 + 100 * list);
     }
-    CHECK(AlleysBetweenTerms(c, lists).size() == 1);
 }
 
 TEST_CASE("white beside long names is no gap between columns where upright lines stand on both sides")

@@ -99,10 +99,6 @@ std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &); // "Name
 // Terms and their explanations, also where little white stands between the two: commands, and what they do.
 std::vector<TermRows> FindTerms(const Context &, const PageWords &singleWords);
 
-// ---- alleys_between_terms.cpp ----
-// With their explanations, in columns side by side; and between other lists with white in all of their lines.
-std::vector<Alley> AlleysBetweenTerms(const Context &, std::vector<RECT> lists);
-
 // ---- tables_of_figures.cpp ----
 std::vector<RECT> TablesOfFigures(const Context &, const PageWords &singleWords);
 // Text beside a table may stand level with its rows. Most of its lines go on from the one above, and begin with a small letter.
