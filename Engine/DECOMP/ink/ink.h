@@ -54,6 +54,7 @@ std::vector<RECT> PhotographsInRows(const Context &); // of a list, with those t
 // ---- listed_pictures.cpp ----
 std::vector<RECT> PicturesOfLists(const Context &); // that are no photographs yet
 std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &); // Context::photographs, one in each row of a list
+bool IsPictureOfRow(const Context &, const RECT &);
 // Of one list: they stay apart, however close they stand.
 bool ArePicturesOfRows(const Context &, const RECT &, const RECT &);
 

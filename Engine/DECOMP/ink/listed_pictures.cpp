@@ -297,15 +297,29 @@ std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &c)
     return columns;
 }
 
+namespace {
+
+bool holds(const std::vector<RECT> &column, const RECT &picture)
+{
+    constexpr int SAME = 8; // tenths of what both cover: a block may have taken small things around it
+    return std::any_of(column.begin(), column.end(),
+                       [&](const RECT &r) { return 10 * Area(Intersect(r, picture)) > SAME * Area(Hull(r, picture)); });
+}
+
+} // namespace
+
+bool IsPictureOfRow(const Context &c, const RECT &picture)
+{
+    const std::vector<std::vector<RECT>> columns = ColumnsOfPictures(c);
+    return std::any_of(columns.begin(), columns.end(),
+                       [&](const std::vector<RECT> &column) { return holds(column, picture); });
+}
+
 bool ArePicturesOfRows(const Context &c, const RECT &a, const RECT &b)
 {
     const std::vector<std::vector<RECT>> columns = ColumnsOfPictures(c);
-    return std::any_of(columns.begin(), columns.end(), [&](const std::vector<RECT> &column) {
-        const auto holds = [&](const RECT &picture) {
-            return std::any_of(column.begin(), column.end(), [&](const RECT &r) { return SameRect(r, picture); });
-        };
-        return holds(a) && holds(b);
-    });
+    return std::any_of(columns.begin(), columns.end(),
+                       [&](const std::vector<RECT> &column) { return holds(column, a) && holds(column, b); });
 }
 
 } // namespace decomp

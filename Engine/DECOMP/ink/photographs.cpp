@@ -265,8 +265,10 @@ void TakePhotographs(Context &c)
     c.barCodes = FindBarCodes(c);
     c.photographs.insert(c.photographs.end(), c.barCodes.begin(), c.barCodes.end());
     for (const RECT &listed : PicturesOfLists(c)) {
-        std::erase_if(c.photographs,
-                      [&](const RECT &other) { return Contains(listed, other) || Contains(other, listed); });
+        std::erase_if(c.photographs, [&](const RECT &other) {
+            return Contains(listed, other) ||
+                   10 * Area(Intersect(listed, other)) > 9 * Area(listed); // one of several in it
+        });
         c.photographs.push_back(listed);
     }
     for (const RECT &photograph : c.photographs) { // what looks like ruling lines in them is none

@@ -314,8 +314,13 @@ private:
 
 void FindOpenTables(Context &c)
 {
+    const auto is_free = [&](const RECT &table) {
+        return std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
+                            [&](const Block &b) { return Overlap(b.rect, table); });
+    };
     for (const CellTable &table : TablesOfPicturedRows(c))
-        c.cellTables.push_back(table);
+        if (is_free(table.rect)) // of ruling lines
+            c.cellTables.push_back(table);
     std::vector<RECT> tables;
     for (const Statement &statement : c.statements)
         tables.push_back(statement.rect);
@@ -324,8 +329,7 @@ void FindOpenTables(Context &c)
     const std::vector<RECT> more = OpenTables(c).find();
     tables.insert(tables.end(), more.begin(), more.end());
     for (const RECT &table : tables)
-        if (std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
-                         [&](const Block &b) { return Overlap(b.rect, table); }))
+        if (is_free(table))
             AddTableBlock(c, table, 1);
 }
 

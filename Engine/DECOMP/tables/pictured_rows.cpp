@@ -4,6 +4,7 @@
 // and rows of words would mix them. The pictures tell which words make a row.
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/tables/tables.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -30,21 +31,32 @@ public:
                 table.rows.push_back((table.rect.bottom + all.top) / 2);
             table.rect = Hull(table.rect, all);
         }
+        if (is_ruled(table.rect))
+            return {};
         if (std::any_of(c_.words.begin(), c_.words.end(), [&](const PageWord &word) {
                 return Overlap(word.rect, table.rect) && row_of(word.rect) == rows_.size() &&
                        !is_on_pictures(word.rect);
             }))
             return {}; // text that goes on between the rows
         table.gaps = gaps_in(table.rect);
-        const auto centred =
-            std::count_if(rows_.begin(), rows_.end(), [&](const Words &row) { return is_centred(row, table.gaps); });
-        return 2 * centred > std::ssize(rows_) ? table : CellTable{};
+        const auto withLine =
+            std::count_if(rows_.begin(), rows_.end(), [&](const Words &row) { return has_line(row, table.gaps); });
+        return 2 * withLine > std::ssize(rows_) ? table : CellTable{};
     }
 
 private:
+    // Upright lines tell the cells better.
+    bool is_ruled(const RECT &table) const
+    {
+        return std::any_of(c_.verticalRules.begin(), c_.verticalRules.end(), [&](const RuleLine &rule) {
+            return rule.length > Height(pictures_.front()) && rule.x > table.left && rule.x < table.right &&
+                   rule.y < table.bottom && rule.y + rule.length > table.top;
+        });
+    }
+
     bool is_on_pictures(const RECT &word) const { return OverlapAcross(word, Widened(column_, -height_ / 2, 0)); }
 
-    // Text may stand close to its picture.
+    // Text may touch its picture.
     std::vector<Span> gaps_in(const RECT &table) const
     {
         std::vector<Span> gaps = FreeOf({{table.left, table.right}}, {{column_.left, column_.right}}, 1);
@@ -52,8 +64,17 @@ private:
             for (const RECT &word : row)
                 gaps = FreeOf(gaps, {{word.left, word.right}}, 1);
         std::erase_if(gaps, [&](const Span &gap) {
-            return 2 * gap.width() < height_ && gap.left != column_.right && gap.right != column_.left;
+            return 2 * gap.width() < height_ || gap.left == column_.right || gap.right == column_.left;
         });
+        std::vector<int> lefts, rights;
+        for (const RECT &picture : pictures_) {
+            lefts.push_back(picture.left);
+            rights.push_back(picture.right);
+        }
+        for (const int side : {median(lefts), median(rights)})
+            if (side > table.left + height_ && side < table.right - height_)
+                gaps.push_back({side, side});
+        std::sort(gaps.begin(), gaps.end(), [](const Span &a, const Span &b) { return a.left < b.left; });
         return gaps;
     }
 
@@ -67,8 +88,8 @@ private:
         return size_t(row - pictures_.begin());
     }
 
-    // One line beside several, around whose middle it stands.
-    bool is_centred(const Words &row, const std::vector<Span> &gaps) const
+    // A price, a number or a name in a column of its own. Articles with pictures have texts of several lines.
+    bool has_line(const Words &row, const std::vector<Span> &gaps) const
     {
         std::vector<RECT> cells;
         Words rest = row;
@@ -80,12 +101,8 @@ private:
         }
         cells.push_back(HullOf(rest));
         std::erase_if(cells, [](const RECT &cell) { return Empty(cell); });
-        const auto is_high = [this](const RECT &cell) { return Height(cell) > 2 * height_; };
-        return std::any_of(cells.begin(), cells.end(), [&](const RECT &text) {
-            return is_high(text) && std::any_of(cells.begin(), cells.end(), [&](const RECT &line) {
-                       return !is_high(line) && std::abs(line.top + line.bottom - text.top - text.bottom) < height_;
-                   });
-        });
+        return cells.size() > 1 && std::any_of(cells.begin(), cells.end(),
+                                               [this](const RECT &cell) { return Height(cell) <= 2 * height_; });
     }
 
     const Context &c_;

@@ -3,6 +3,7 @@
 // The gap must be white over the whole height of the block. Words alone do not show it: columns with ragged edges and
 // dotted leaders have few words near it, and the lines of two columns need not stand level.
 #include "DECOMP/columns/columns.h"
+#include "DECOMP/ink/ink.h"
 #include "DECOMP/texts/texts.h"
 #include "Ground/stop_point.h"
 #include "img.h"
@@ -188,7 +189,7 @@ void ExtendPictures(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i) {
         RECT &p = c.blocks[i].rect;
-        if (!IsPicture(c.blocks[i]))
+        if (!IsPicture(c.blocks[i]) || IsPictureOfRow(c, p)) // which is as wide as its own column
             continue;
         for (const bool below : {true, false}) {
             const int k = neighbour(c, i, below);
