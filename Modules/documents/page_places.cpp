@@ -49,6 +49,7 @@ public:
     {
         shares_ = shares;
         textRight_ = text.right;
+        textBottom_ = text.bottom;
         PagePlaces placed{{text.left, text.right, {}}, {}, 0};
         Pieces pieces = pieces_of(page_.blocks, page_.resolution);
         for (const PanelPart &part : panelParts_)
@@ -166,6 +167,7 @@ private:
                          [=](const Piece &piece) { return piece.block->column == number; });
             PlacedColumn &next = text.columns.emplace_back(PlacedColumn{rect.left, rect.right, {}});
             endBehind_ = y;
+            next.begins = number > 0 && !part.empty() && !continues(pieces.front().block->text, number);
             end = std::max(end, part.empty() ? y : place(part, next, start));
             // All columns begin below what the first one leaves above it.
             if (start == y && !next.parts.empty()) {
@@ -175,8 +177,21 @@ private:
             }
             start = endBehind_;
         }
+        // Lines that find no room in a column take that of the next one, which then has to make way.
+        constexpr int SPARE = 8; // a part of the columns' height
+        if (end + (end - y) / SPARE > textBottom_)
+            for (PlacedColumn &next : text.columns)
+                next.begins = false;
         column.parts.push_back(std::move(text));
         return end;
+    }
+
+    // Whether a paragraph of the column before goes on in it.
+    bool continues(int text, int column) const
+    {
+        return std::any_of(page_.blocks.begin(), page_.blocks.end(), [=](const TextBlock &block) {
+            return block.text == text && block.column == column && block.continues;
+        });
     }
 
     // A document's columns fill the room between its margins. All of them reach as much further to a side as the outermost
@@ -473,8 +488,8 @@ private:
     std::map<Look, Usual> looks_;
     std::map<const TextBlock *, int> tableHeights_; // with their text, twips
     Shares shares_;
-    int textRight_ = 0; // where the page's text may end
-    int endBehind_ = 0; // where the last paragraph of a column ends in the next one
+    int textRight_ = 0, textBottom_ = 0; // where the page's text may end
+    int endBehind_ = 0;                  // where the last paragraph of a column ends in the next one
     bool onPanel_ = false;
     bool besideNext_ = false; // text follows on the right, and keeps its distance
 };

@@ -12,6 +12,7 @@ struct PlacedPart;
 struct PlacedColumn {
     int left = 0, right = 0; // from the paper's edge
     std::vector<PlacedPart> parts;
+    bool begins = false; // of a text in columns: a paragraph begins it, and there is room to keep it there
 };
 
 struct PlacedPart {

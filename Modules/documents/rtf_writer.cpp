@@ -525,8 +525,11 @@ private:
                 command("\\colsr", columns[i + 1].left - columns[i].right);
         }
         rtf_ += '\n';
-        for (const PlacedColumn &column : columns)
+        for (const PlacedColumn &column : columns) {
+            if (column.begins)
+                rtf_ += "\\column";
             write_parts(column);
+        }
         begin_section();
         rtf_ += '\n';
     }

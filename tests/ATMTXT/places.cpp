@@ -146,6 +146,30 @@ TEST_CASE("columns that all have a title are texts of their own")
     CHECK_FALSE(runs_through_columns(14));
 }
 
+TEST_CASE("a paragraph that begins a column stays there where the sheet has room for lines that need more of it")
+{
+    std::vector<Line> lines;
+    for (const int zone : {0, 1})
+        for (int y = 100; y <= 1100; y += Typesetter::LINE_STEP)
+            lines.push_back({zone, 100 + 900 * zone, y, "the tide that takes the summer sand"});
+    Document document = document_of(lines, {{100, 100, 800, 1130}, {1000, 100, 1700, 1130}});
+    TextPage &page = document.pages[0];
+    page.blocks[1].paragraphs = page.blocks[0].paragraphs;
+    const struct {
+        bool continues;
+        int paperEnd; // twips
+        bool begins;
+    } cases[] = {{false, 15000, true}, {false, 8000, false}, {true, 15000, false}};
+    for (const auto &c : cases) {
+        CAPTURE(c.continues);
+        CAPTURE(c.paperEnd);
+        page.blocks[1].continues = c.continues;
+        const PlacedColumn places = place_parts(page, {MARGIN, TOP, 11000, c.paperEnd}).text;
+        REQUIRE(places.parts.at(0).columns.size() == 2);
+        CHECK(places.parts[0].columns[1].begins == c.begins);
+    }
+}
+
 TEST_CASE("no letters are higher than their lines")
 {
     Typesetter text;
