@@ -16,6 +16,7 @@
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
+#include "Ground/thread_settings.h"
 #include "IMG/image_calls.h"
 #include "IMG/registry.h"
 #include "ImgProc/rules/page_rules.h"
@@ -102,6 +103,12 @@ std::vector<RECT> stamps_of(CImage &image, const std::vector<RECT> &drawings)
     return places;
 }
 
+// White print is read as black. Nobody wants to see the page's photographs as negatives, unless the host said that the page is one.
+bool shows_inversion(const CImage &image)
+{
+    return image.GetInversion() && (image.BitsPerPixel() < 8 || ZovGetThreadSettings()->invert != IMG_INVERT_AUTO);
+}
+
 AtmPage header_of(const CImage &image)
 {
     AtmPage header;
@@ -115,7 +122,7 @@ AtmPage header_of(const CImage &image)
         header.original = name;
     header.bitsPerPixel = image.BitsPerPixel();
     header.fax = image.GetFaxCorrection();
-    header.inversion = image.GetInversion();
+    header.inversion = shows_inversion(image);
     header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
     header.language = text_language();

@@ -64,6 +64,7 @@ public:
             std::erase_if(shades_, [&](const Shade &part) { return Contains(Widened(rect, 2 * step_), part.rect); });
             shades_.push_back({rect, color_of(lines[i], grounds[i])});
         }
+        std::erase_if(shades_, [&](const Shade &shade) { return is_light(shade.rect, lines); });
         for (Shade &shade : shades_) {
             int lighter = 0;
             for (size_t i = 0; i < lines.size(); ++i)
@@ -106,6 +107,28 @@ private:
     }
 
     int reach(int ground) const { return (paper_ - ground) / 3; }
+
+    // Whether it is paper in uneven light: its ground differs in itself about as much as it does from the lightest paper. That of a
+    // printed panel is even. A few lines tell too little.
+    bool is_light(const RECT &rect, const std::vector<RECT> &lines) const
+    {
+        constexpr size_t FEWEST_LINES = 5, ENDS_SHARE = 10; // those left out at both ends
+        std::vector<int> levels;
+        for (const RECT &line : lines) {
+            if (!Contains(rect, line))
+                continue;
+            const int middle = (line.left + line.right) / 2;
+            levels.push_back(ground_around({line.left, line.top, middle, line.bottom}));
+            levels.push_back(ground_around({middle, line.top, line.right, line.bottom}));
+        }
+        if (levels.size() < 2 * FEWEST_LINES)
+            return false;
+        std::ranges::sort(levels);
+        const size_t end = levels.size() / ENDS_SHARE;
+        const int difference = paper_ - levels[levels.size() / 2],
+                  spread = levels[levels.size() - 1 - end] - levels[end];
+        return 2 * spread > difference;
+    }
 
     // How many more of a line's pixels are lighter than its ground than darker.
     int lighter_pixels(const RECT &line, int ground) const

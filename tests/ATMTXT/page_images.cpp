@@ -111,6 +111,28 @@ TEST_CASE("photographs keep their colours where the page was read as a negative"
     CHECK(pixels[0] == pixels[1]);
 }
 
+TEST_CASE("a grey page that was found to be white on black is no negative, but one that the host calls so is")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif", result = folder / "result";
+    AtmInit();
+    const struct {
+        int depth, invert, inversion;
+    } cases[] = {{8, IMG_INVERT_AUTO, 0}, {8, IMG_INVERT_YES, 1}, {1, IMG_INVERT_AUTO, 1}};
+    for (const auto &c : cases) {
+        CAPTURE(c.depth);
+        CAPTURE(c.invert);
+        write_page(file, c.depth);
+        fs::remove(result);
+        Image image;
+        REQUIRE(ImfLoadPage(file.c_str(), 0, &image.handle) == ZOV_OK);
+        ZovSetImgInvert(c.invert);
+        CImage::CheckHandle(image.handle)->SetInversion(1);
+        CHECK(written_header(image.handle, result).inversion == c.inversion);
+    }
+    ImgSetDefault();
+}
+
 TEST_CASE("the picture is looked for beside the result file, and another picture is none")
 {
     const Folder folder;

@@ -598,6 +598,35 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
     }
 }
 
+TEST_CASE("paper is no shade where the light on it is uneven, and the panel of an article is")
+{
+    const RECT rect{300, 300, 1500, 1100}; // darker than all around it
+    Typesetter text;
+    text.line(0, 1700, 100, "on paper");
+    for (int line = 0; line < 12; ++line)
+        text.line(1, 340, 330 + line * 60, "the tide that takes the summer sand");
+    atm::Page page = text.page({zone({1700, 100, 1860, 130}, 0), zone({340, 330, 1100, 1080}, 1)});
+    atm::lay_out_page(page);
+    for (const int shadow : {0, 50}) { // grey levels, of every other patch
+        CAPTURE(shadow);
+        HIMG image = nullptr;
+        REQUIRE(ImgNew(2400, 1200, 300, 300, 8, &image) == ZOV_OK);
+        CImage &pixels = *CImage::CheckHandle(image);
+        {
+            const BitmapLock lock(&pixels);
+            for (int y = 0; y < 1200; ++y) {
+                for (int x = 0; x < 2400; ++x) {
+                    const bool inside = x >= rect.left && x < rect.right && y >= rect.top && y < rect.bottom;
+                    pixels.GetLineAddress(y)[x] = uint8_t(inside ? 200 - shadow * ((x / 240 + y / 120) % 2) : 240);
+                }
+            }
+        }
+        const size_t shades = atm::find_shades(pixels, page).size();
+        ImgFree(image);
+        CHECK(shades == size_t(shadow == 0));
+    }
+}
+
 TEST_CASE("a drawing among the text is found with its labels, but no text whose strokes nobody explains")
 {
     const struct {
