@@ -245,8 +245,8 @@ std::vector<float> steps_around(const std::vector<PlacedLetter> &line, size_t i,
 }
 
 // Code and addresses in printed text are typewritten, and the models part them at signs: "summary. tex", "text [#1]".
-// Where a word begins there, the next letter is as far away as those in the words around. Figures are even in all print: "1997
-// (974" stays parted.
+// Where a word begins there, the next letter is as far away as those in the words around. Figures are even in all print, and
+// capitals nearly so: "1997 (974" and "RECORD (OR" stay parted.
 void join_typewritten(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view BEFORE_SPACES = U",:;";
@@ -262,11 +262,13 @@ void join_typewritten(std::vector<PlacedLetter> &line)
             return all.front() <= farthest * pitch &&
                    std::ranges::all_of(all, [=](float s) { return std::abs(s - pitch) <= same * pitch; });
         };
-        const bool mayEnd = BEFORE_SPACES.find(line[i - 1].character.code) != BEFORE_SPACES.npos;
+        const char32_t last = line[i - 1].character.code;
+        const bool isEven = is_digit(last) || ChrIsUpper(U2I(char16_t(last)));
+        const bool mayEnd = BEFORE_SPACES.find(last) != BEFORE_SPACES.npos;
         if (steps.size() < (mayEnd ? ENOUGH_FOR_SPACES : ENOUGH))
             continue;
-        if (are_even(steps, 1 + SAME, SAME) || (!is_digit(line[i - 1].character.code) &&
-                                                are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET, SAME)))
+        if (are_even(steps, 1 + SAME, SAME) ||
+            (!isEven && are_even(steps_around(line, i, ASIDE * pitch), BEFORE_BRACKET, SAME)))
             line[i].character.startsWord = false;
     }
 }
