@@ -265,8 +265,8 @@ bool has_vowel(const std::vector<PlacedLetter> &line, size_t letter)
     return std::any_of(line.begin() + ptrdiff_t(first), line.begin() + ptrdiff_t(end), is_vowel);
 }
 
-// The abbreviations "mln" and "dlrs" come out as "min" and "dirs". In print of that size the dot of an i stands apart, or
-// swells the stroke where it touches it. What was cut out of a larger piece of ink tells nothing.
+// The abbreviations "mln" and "dlrs" come out as "min" and "dirs", and "Intangible" as "intangible". In print of that size the dot
+// of an i stands apart, or swells the stroke where it touches it. What was cut out of a larger piece of ink tells nothing.
 void read_even_strokes(std::vector<PlacedLetter> &line)
 {
     constexpr int LARGE = 22;     // pixels
@@ -277,13 +277,17 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
         const int height = letter.box.height();
         const bool isCut = (i > 0 && line[i - 1].box.right == letter.box.left) ||
                            (i + 1 < line.size() && line[i + 1].box.left == letter.box.right);
-        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || isCut ||
-            has_vowel(line, i))
+        const bool isFirst =
+            (i == 0 || letter.character.startsWord) && i + 1 < line.size() && !line[i + 1].character.startsWord;
+        if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || isCut)
+            continue;
+        const bool hasVowel = has_vowel(line, i);
+        if (hasVowel && !isFirst)
             continue;
         const std::vector<int> widths = widths_of_rows(letter);
         const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
         if (*least > 0 && *most - *least <= 1)
-            letter.character.code = U'l';
+            letter.character.code = hasVowel ? U'I' : U'l';
     }
 }
 

@@ -587,6 +587,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"minus.png", "-895.26"},
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
+        {"undotted.png", "Intangible assets 50,832 62,580"},
     };
     for (const auto &[file, text] : cases) {
         const ReadPage page((QV_TEST_DATA "/" + std::string(file)).c_str());
@@ -752,6 +753,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "NimbusRoman-Regular.otf", 10, U"It lasts from the 1st of July, 11pm, as a list says"},
         {URW + "P052-Roman.otf", 8.16, U"It is a lead of a kind, in a year"},
         {URW + "P052-Bold.otf", 9, U"BALANCE SHEET"},
+        {URW + "NimbusSans-Regular.otf", 10, U"ADDED TO THE RECORD (OR BODY)"},
         {URW + "NimbusRoman-Bold.otf", 9, U"Ctrl + N"},
         {URW + "C059-Roman.otf", 8, U"A & B"},
         {URW + "NimbusSans-Regular.otf", 9, U"Calls to mobiles, 1 h 05 min"},
