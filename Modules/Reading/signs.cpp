@@ -265,6 +265,11 @@ bool has_vowel(const std::vector<PlacedLetter> &line, size_t letter)
     return std::any_of(line.begin() + ptrdiff_t(first), line.begin() + ptrdiff_t(end), is_vowel);
 }
 
+bool is_unbroken(const PlacedLetter &letter)
+{
+    return std::ranges::none_of(rows_of(letter), [](const InkRow &row) { return row.ink == 0; });
+}
+
 // The abbreviations "mln" and "dlrs" come out as "min" and "dirs", and "Intangible" as "intangible". In print of that size the dot
 // of an i stands apart, or swells the stroke where it touches it. What was cut out of a larger piece of ink tells nothing.
 void read_even_strokes(std::vector<PlacedLetter> &line)
@@ -282,7 +287,10 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
         if (letter.character.code != U'i' || height < LARGE || float(height) < TALL * tall || isCut)
             continue;
         const bool hasVowel = has_vowel(line, i);
-        if (hasVowel && !isFirst)
+        const auto is_joined = [&](const PlacedLetter &other) { // with its dot, as in a blurred picture
+            return &other != &letter && other.character.code == U'i' && is_unbroken(other);
+        };
+        if (hasVowel && (!isFirst || std::ranges::any_of(line, is_joined)))
             continue;
         const std::vector<int> widths = widths_of_rows(letter);
         const auto [least, most] = std::minmax_element(widths.begin() + height / 7, widths.end() - height / 7);
@@ -359,11 +367,6 @@ bool has_serifs(const PlacedLetter &letter)
     constexpr float SERIF = 0.05f; // heights of the letter
     const std::vector<InkRow> rows = rows_of(letter);
     return float(row_at(rows, 0.05f).right - row_at(rows, 0.5f).right) > SERIF * float(rows.size());
-}
-
-bool is_unbroken(const PlacedLetter &letter)
-{
-    return std::ranges::none_of(rows_of(letter), [](const InkRow &row) { return row.ink == 0; });
 }
 
 // Dark or coarse scans join them with their strokes.
@@ -463,9 +466,9 @@ bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0'
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
     constexpr float LONG = 0.14f;
-    const auto begins_word = [&](size_t i) { return i >= line.size() || line[i].character.startsWord; };
+    const auto begins_word = [&](size_t i) { return i == 0 || i >= line.size() || line[i].character.startsWord; };
     const auto is_capital = [&](size_t i) { return ChrIsUpper(U2I(char16_t(line[i].character.code))); };
-    for (size_t i = 1; i < line.size(); ++i) {
+    for (size_t i = 0; i < line.size(); ++i) {
         const bool isBesideFigure =
             (!begins_word(i) && is_digit(line[i - 1])) || (!begins_word(i + 1) && is_digit(line[i + 1]));
         const bool isSecond = !begins_word(i) && begins_word(i - 1) && is_capital(i - 1) && begins_word(i + 1);
