@@ -429,6 +429,27 @@ TEST_CASE("a table of figures has its names and the currency of its amounts, als
     CHECK(tables[0].right == 1664);
 }
 
+TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
+{
+    constexpr size_t ENTRIES = 6;
+    for (const int white : {0, 20}) {
+        CAPTURE(white);
+        DrawnPage page(2480, 3508);
+        for (int entry = 0, y = 500; entry < int(ENTRIES); ++entry, y += white)
+            for (int line = 0; line < 3; ++line, y += 50) {
+                if (line == 0 || (line == 1 && entry % 3 == 1))
+                    page.text({300, y, 420 + (entry + 2 * line) % 4 * 60, y + 30});
+                page.text({625, y, 1900 - (entry + line) % 3 * 120, y + 30});
+            }
+        PageContext c(page);
+        const PageWords single = SingleWordsOfPage(c);
+        c.words = WordsOfPage(c, single);
+        const std::vector<decomp::TermRows> terms = FindTerms(c, single);
+        REQUIRE(terms.size() == 1);
+        CHECK(terms[0].tops.size() == (white ? ENTRIES : ENTRIES + 2));
+    }
+}
+
 TEST_CASE("items with their prices are one list with the notes below them, and white parts it from the list beside it")
 {
     DrawnPage page(2480, 3508);

@@ -330,17 +330,47 @@ private:
         return left - 2 * near_;
     }
 
+    int step_from_line_above(const Section &section, size_t line) const
+    {
+        const auto middle = [&](size_t l) {
+            const RECT r = words_.line_behind(section.lines[l].first, ends_).rect;
+            return (r.top + r.bottom) / 2;
+        };
+        return middle(line) - middle(line - 1);
+    }
+
+    // "May 2023" below "Jan 2020 -" is no term of its own. The distance from line to line within an explanation tells where more
+    // white stands between two of them; elsewhere the answer is 0.
+    int longest_step_in_term(const Section &section) const
+    {
+        constexpr int APART = 125, TOGETHER = 112; // hundredths
+        std::vector<int> within, between;
+        for (size_t l = 1; l < section.lines.size(); ++l)
+            if (Empty(section.lines[l].term))
+                within.push_back(step_from_line_above(section, l));
+            else if (Empty(section.lines[l - 1].term))
+                between.push_back(step_from_line_above(section, l));
+        if (within.empty() || between.empty())
+            return 0;
+        const int usual = median(within);
+        return 100 * *std::min_element(between.begin(), between.end()) > APART * usual ? TOGETHER * usual / 100 : 0;
+    }
+
     TermRows with_whole_lines(const Section &section) const
     {
         TermRows found;
-        const int end = next_column(section);
+        const int end = next_column(section), longestStep = longest_step_in_term(section);
         int right = section.left; // of the terms
-        for (const Line &line : section.lines) {
+        for (size_t l = 0; l < section.lines.size(); ++l) {
+            const Line &line = section.lines[l];
             RECT r = Hull(line.term, words_[line.first].rect);
             for (int w = words_[line.first].behind; w >= 0 && words_[w].rect.left < end && goes_on(w);
                  w = words_[w].behind)
                 r = Hull(r, words_[w].rect);
-            if (!Empty(line.term) || found.tops.empty()) // the first explanation may go on from the column before
+            const bool termGoesOn =
+                l && !Empty(section.lines[l - 1].term) && step_from_line_above(section, l) <= longestStep;
+            if ((!Empty(line.term) && !termGoesOn) ||
+                found.tops.empty()) // an explanation may go on from the column before
                 found.tops.push_back(r.top);
             right = std::max(right, int(line.term.right));
             found.rect = Hull(found.rect, r);
