@@ -122,6 +122,15 @@ TEST_CASE("rules, pictures and boxes")
     });
 }
 
+TEST_CASE("pictures of a list stay apart, however close they stand")
+{
+    const std::vector<RECT> rows = {{500, 500, 800, 700}, {500, 705, 800, 905}, {500, 910, 800, 1110}};
+    Page page({{PICTURE, rows[0]}, {PICTURE, rows[1]}, {PICTURE, rows[2]}});
+    page.photographs = rows;
+    MergePictures(page);
+    CHECK(page.text() == "g 500 500 800 700, g 500 705 800 905, g 500 910 800 1110");
+}
+
 TEST_CASE("words, lines and paragraphs")
 {
     check({

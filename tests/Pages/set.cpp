@@ -32,6 +32,7 @@ const struct {
     {"card-panels.tif", 0.983, 19},
     {"catalogue.tif", 0.985, 27},
     {"catalogue-rows.tif", 0.99, 1},
+    {"catalogue-touching.tif", 0.99, 1},
     {"certificate-course-waves.png", 0.916, 4},
     {"changes-in-equity.tif", 0.95, 7},
     {"chart.tif", 0.947, 6},

@@ -10,13 +10,14 @@ namespace {
 
 constexpr double LEAST = 0.3;                   // inches, of a row
 constexpr double LOWEST = 0.05, HIGHEST = 0.25; // inches, of a line
+constexpr int SPOT = 3;                         // pixels, across and down
 
 class Parting {
 public:
     Parting(const Context &c, const ReducedBitmap &page, const RECT &pictures)
         : page_(page), pictures_(pictures), inch_(double(c.unit) / c.reduceX), greys_(c, pictures)
     {
-        for (int y = 0; y + 2 < greys_.height(); ++y)
+        for (int y = 0; y + 2 * SPOT <= greys_.height(); ++y)
             edges_.push_back(edge_at(y));
         usual_ = median(edges_);
     }
@@ -93,11 +94,17 @@ private:
 
     bool is_white(int y) const { return CountInk(page_, {pictures_.left, y, pictures_.right, y + 1}) == 0; }
 
+    // Between the rows above and below, whose dots even out.
     int edge_at(int y) const
     {
         int sum = 0;
-        for (int x = 0; x < Width(pictures_); ++x)
-            sum += std::abs(greys_.level(x, y) - greys_.level(x, y + 2));
+        for (int x = 0; x + SPOT <= Width(pictures_); x += SPOT) {
+            int difference = 0;
+            for (int i = 0; i < SPOT * SPOT; ++i)
+                difference +=
+                    greys_.level(x + i % SPOT, y + i / SPOT) - greys_.level(x + i % SPOT, y + SPOT + i / SPOT);
+            sum += std::abs(difference);
+        }
         return sum;
     }
 
@@ -113,7 +120,7 @@ private:
         int seam = -1, edge = CLEAR * usual_;
         for (int y = place - pitch / REACH; y < place + pitch / REACH; ++y)
             if (const int row = y - pictures_.top; row >= 0 && row < int(edges_.size()) && edges_[size_t(row)] > edge) {
-                seam = y + 1;
+                seam = y + SPOT;
                 edge = edges_[size_t(row)];
             }
         return seam;

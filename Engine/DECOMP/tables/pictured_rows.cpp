@@ -13,11 +13,16 @@ namespace {
 class PicturedRows {
 public:
     PicturedRows(const Context &c, const std::vector<RECT> &pictures)
-        : c_(c), height_(c.words.height()), pictures_(pictures), column_(HullOf(pictures)), rows_(pictures.size())
+        : c_(c), height_(c.words.height()), pictures_(pictures), column_(HullOf(pictures)), rows_(pictures.size()),
+          touched_(pictures.size())
     {
         for (const PageWord &word : c.words)
-            if (const size_t row = row_of(word.rect); row < rows_.size() && !is_on_pictures(word.rect))
-                rows_[row].push_back(word.rect);
+            if (const size_t row = row_of(word.rect); row < rows_.size()) {
+                if (!is_on_pictures(word.rect))
+                    rows_[row].push_back(word.rect);
+                else if (word.rect.left < column_.left - height_ || word.rect.right > column_.right + height_)
+                    touched_[row] = true;
+            }
     }
 
     CellTable table() const
@@ -25,7 +30,7 @@ public:
         CellTable table;
         for (size_t row = 0; row < rows_.size(); ++row) {
             const RECT all = Hull(pictures_[row], HullOf(rows_[row]));
-            if (row && all.top <= table.rect.bottom)
+            if (row && all.top < table.rect.bottom)
                 return {};
             if (row)
                 table.rows.push_back((table.rect.bottom + all.top) / 2);
@@ -39,8 +44,9 @@ public:
             }))
             return {}; // text that goes on between the rows
         table.gaps = gaps_in(table.rect);
-        const auto withLine =
-            std::count_if(rows_.begin(), rows_.end(), [&](const Words &row) { return has_line(row, table.gaps); });
+        int withLine = 0;
+        for (size_t row = 0; row < rows_.size(); ++row)
+            withLine += has_line(rows_[row], table.gaps) || (touched_[row] && !rows_[row].empty());
         return 2 * withLine > std::ssize(rows_) ? table : CellTable{};
     }
 
@@ -110,6 +116,7 @@ private:
     const std::vector<RECT> &pictures_;
     const RECT column_;
     std::vector<Words> rows_;
+    std::vector<bool> touched_; // by a word beside the picture
 };
 
 } // namespace
