@@ -154,7 +154,12 @@ float capital_height(const Line &line, size_t first, size_t last, const Ratios &
         values.push_back(height * ratios.ascender);
     for (float height : heights(line, first, last, Stature::small, lift))
         values.push_back(height * ratios.small);
-    return median(values.empty() ? heights(line, first, last, Stature::figure, lift) : values);
+    if (!values.empty())
+        return median(values);
+    // Some figures may have taken in dots of the line above.
+    std::vector<float> figures = heights(line, first, last, Stature::figure, lift);
+    std::ranges::sort(figures);
+    return figures.empty() ? 0 : figures[(figures.size() - 1) / 2];
 }
 
 // Those of a line. What rises far above its other letters is a box to tick, or the like.

@@ -363,6 +363,19 @@ TEST_CASE("a stroke far behind a short number is a litre when it is as narrow as
         CHECK(page.text().find(amount) != std::string::npos);
 }
 
+TEST_CASE("figures below the dots of another line are no larger than the rest of theirs")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 10);
+    sheet.write(U"Windermere 06.26 17.44");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'4')
+            sheet.rule((letter.left + letter.right) / 2 - 3, letter.top - 22, 7, 7);
+    const ReadPage page(sheet);
+    for (const LETTER &letter : page.letters())
+        CHECK(letter.size == page.letters().front().size);
+}
+
 TEST_CASE("two thirds whose figures touch their stroke are no per cent")
 {
     const ReadPage page(QV_TEST_DATA "/touching_thirds.png");
