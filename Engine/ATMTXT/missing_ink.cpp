@@ -151,15 +151,32 @@ private:
         return !Contains(Widened(ink_.all(), -inch_ / EDGE_SHARE), part);
     }
 
+    struct Filling {
+        int64_t ink = 0, solid = 0; // cells
+    };
+    Filling filling_of(const RECT &part)
+    {
+        Filling filling;
+        each_cell(part, [&](int x, int y) {
+            filling.ink += ink_.at(x, y) != Ink::NONE;
+            filling.solid += ink_.at(x, y) == Ink::SOLID;
+        });
+        return filling;
+    }
+
     bool is_missing(const RECT &part)
     {
         constexpr int AROUND_SHARE = 4, NEAR_SHARE = 8; // of an inch
+        constexpr int GROUND = 90;                      // per cent
         if (ground_.has_ink(Widened(part, inch_ / NEAR_SHARE)))
+            return false;
+        const Filling filling = filling_of(part);
+        if (100 * filling.solid > GROUND * Area(part)) // a panel, whose words were read
             return false;
         const bool isLarge = 4 * std::min(Width(part), Height(part)) >= inch_,
                    isAmongPrint = Contains(Widened(printed_, inch_ / AROUND_SHARE), part);
         return (isLarge && isAmongPrint && !reaches_edge(part)) || is_unread_print(part) ||
-               is_picture_beside_print(part);
+               is_picture_beside_print(part, filling);
     }
 
     bool is_unread_print(const RECT &part) const
@@ -173,17 +190,13 @@ private:
     }
 
     // In black and white, what a scanner sees beside the sheet is solid, or dust. In shades it is as rich as a picture.
-    bool is_picture_beside_print(const RECT &part)
+    bool is_picture_beside_print(const RECT &part, const Filling &filling) const
     {
         constexpr int LEAST_INK = 25, MOST_SOLID = 80; // per cent, of the cells and of the ink
         if (image_.BitsPerPixel() > 1 || 2 * std::min(Width(part), Height(part)) < inch_)
             return false;
-        int64_t inked = 0, solid = 0;
-        each_cell(part, [&](int x, int y) {
-            inked += ink_.at(x, y) != Ink::NONE;
-            solid += ink_.at(x, y) == Ink::SOLID;
-        });
-        return (100 * inked >= LEAST_INK * Area(part) || !reaches_edge(part)) && 100 * solid <= MOST_SOLID * inked;
+        return (100 * filling.ink >= LEAST_INK * Area(part) || !reaches_edge(part)) &&
+               100 * filling.solid <= MOST_SOLID * filling.ink;
     }
 
     // Pictures that it cuts are parts of it, unless text stands between them.
