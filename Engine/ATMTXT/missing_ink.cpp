@@ -173,9 +173,12 @@ private:
         const Filling filling = filling_of(part);
         if (100 * filling.solid > GROUND * Area(part)) // a panel, whose words were read
             return false;
-        const bool isLarge = 4 * std::min(Width(part), Height(part)) >= inch_,
-                   isAmongPrint = Contains(Widened(printed_, inch_ / AROUND_SHARE), part);
-        return (isLarge && isAmongPrint && !reaches_edge(part)) || is_unread_print(part) ||
+        constexpr int LONGEST = 10; // times as long as it is high: else a thick line, or the bar of a heading
+        const int lower = std::min(Width(part), Height(part)), longer = std::max(Width(part), Height(part));
+        if (longer > LONGEST * lower)
+            return is_unread_print(part);
+        const bool isAmongPrint = Contains(Widened(printed_, inch_ / AROUND_SHARE), part);
+        return (4 * lower >= inch_ && isAmongPrint && !reaches_edge(part)) || is_unread_print(part) ||
                is_picture_beside_print(part, filling);
     }
 
@@ -199,7 +202,7 @@ private:
                100 * filling.solid <= MOST_SOLID * filling.ink;
     }
 
-    // Pictures that it cuts are parts of it, unless text stands between them.
+    // Pictures that it cuts are parts of it, unless text stands between them or would get less room.
     RECT with_pictures(const RECT &part)
     {
         RECT all = part;
@@ -212,7 +215,11 @@ private:
                 take(zone.rect);
         }
         std::for_each(page_.drawings.begin(), page_.drawings.end(), take);
-        return texts_.has_ink(all) ? part : all;
+        const bool narrowsText = std::any_of(page_.zones.begin(), page_.zones.end(), [&](const Zone &zone) {
+            const RECT cells = ink_.of_page(zone.rect);
+            return !zone.graphic() && Overlap(cells, all) && !Overlap(cells, part);
+        });
+        return narrowsText || texts_.has_ink(all) ? part : all;
     }
 
     CImage &image_, &bits_;
