@@ -36,17 +36,16 @@ bool has_strokes(const Pixels &pixels, const RECT &place, int resolution)
 
 void join_near(std::vector<RECT> &places, int near)
 {
-    for (size_t i = 0; i < places.size();) {
-        const RECT reach = Widened(places[i], near);
-        const auto other = std::find_if(places.begin() + std::ptrdiff_t(i) + 1, places.end(),
-                                        [&](const RECT &place) { return Overlap(place, reach); });
-        if (other == places.end()) {
-            ++i;
-            continue;
+    for (size_t before = 0; before != places.size();) {
+        before = places.size();
+        for (size_t i = 0; i < places.size(); ++i) {
+            const auto rest = places.begin() + std::ptrdiff_t(i) + 1;
+            const RECT reach = Widened(places[i], near);
+            const auto joined = std::partition(rest, places.end(), [&](const RECT &r) { return !Overlap(r, reach); });
+            for (auto place = joined; place != places.end(); ++place)
+                places[i] = Hull(places[i], *place);
+            places.erase(joined, places.end());
         }
-        places[i] = Hull(places[i], *other);
-        places.erase(other);
-        i = 0;
     }
 }
 
