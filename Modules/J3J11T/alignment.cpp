@@ -55,6 +55,13 @@ bool have_one_middle(const std::vector<TextLine> &lines)
     });
 }
 
+// A dish and what is in it, a name and a title.
+bool is_set_differently(const TextLine &line, const TextLine &next)
+{
+    const TextStyle &end = line.runs.back().style, &start = next.runs.front().style;
+    return end.bold != start.bold || end.italic != start.italic;
+}
+
 } // namespace
 
 // Lines set to the right or the middle end where they are meant to when there was room for the next word. Text
@@ -87,6 +94,9 @@ void check_alignment(TextParagraph &paragraph, Span column)
             lines[i].kept = !lines[i].divided;
     } else if (paragraph.alignment == RIGHT) {
         paragraph.alignment = LEFT;
+    } else {
+        for (size_t i = 0; i + 1 < lines.size(); ++i)
+            lines[i].kept |= !lines[i].divided && is_set_differently(lines[i], lines[i + 1]);
     }
 }
 

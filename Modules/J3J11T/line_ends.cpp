@@ -84,6 +84,14 @@ bool begins_bold(const TextLine &line)
     return line.runs.front().style.bold && line.runs.front().text.size() >= FEWEST_LETTERS;
 }
 
+// Whether a date or a label begins to the left of hanging text, which goes on behind it at its own place.
+bool begins_entry(const TextLine &line, const TextLine &next)
+{
+    return next.left + 2 * next.height < line.left && std::ranges::any_of(next.gaps, [&](const TextGap &gap) {
+               return 2 * std::abs(gap.place - line.left) < next.height;
+           });
+}
+
 // A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
 // its lines where it likes.
 bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList)
@@ -91,7 +99,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     constexpr int FARTHEST = 3; // heights of a line
     if (line.stopsShort || ends_program_line(line, next, room) || !share_ground(line, next) ||
-        next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
+        begins_entry(line, next) || next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
         return true;
     if (leads_to_number(line) &&
         std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))

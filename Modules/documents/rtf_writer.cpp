@@ -777,13 +777,14 @@ private:
         int top = in_twips(block.rect, resolution_).top;
         const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
         const std::vector<CellSpaces> spaces = spaces_in(block, table);
+        const int size = size_in(table);
         for (const TableRow &row : block.rows) {
             top += row.height;
             if (row.cells.empty())
                 continue;
             const std::vector<int> edges = table.edges(row);
             const std::string head = row_head(block, row, edges, left, middle);
-            lineHeight_ = document_.inPlaces ? line_height_in(row, table.size()) : 100;
+            lineHeight_ = document_.inPlaces ? line_height_in(row, size) : 100;
             if (depth_ == 1)
                 rtf_ += head;
             for (size_t i = 0; i < row.cells.size(); ++i) {
@@ -800,10 +801,16 @@ private:
         lineHeight_ = 100;
     }
 
+    // Of its letters as they are written.
+    int size_in(const RtfTable &table) const
+    {
+        return table.has_smaller_letters() ? table.size() : letter_size(table.size());
+    }
+
     // Above the text of a cell: a row grows with it, and the last ones of a long table would go to another sheet.
     int spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const RtfTable &table) const
     {
-        const int text = lines_in(cell) * line_height(table.size()) * lineHeight_ / 100;
+        const int text = lines_in(cell) * line_height(size_in(table)) * lineHeight_ / 100;
         return row.height ? std::max(row.height - text, 0) : INT_MAX;
     }
 
@@ -870,6 +877,8 @@ private:
                 command("\\li", indent);
             write_line_height(lineHeight_);
             letterWidth_ = table.letter_width(paragraph, width - indent);
+            if (document_.inPlaces) // they take the room that they have on the page
+                letterWidth_ = letterWidth_ * table.size() / size_in(table);
             write_runs(paragraph, table.size(), table.has_smaller_letters());
             letterWidth_ = 100;
         }

@@ -945,6 +945,49 @@ TEST_CASE("a line of narrow print stays one line in its cell, and a table grows 
     CHECK(height_at(100) > 300);
 }
 
+TEST_CASE("cells whose letters get the document's size take no more room than on the page")
+{
+    TextParagraph text, label;
+    text.runs = {{{.size = 10}, "the tide that takes the summer sand"}};
+    label.runs = {{{.size = 9}, "Last name"}};
+    label.place.lines = 1;
+    Document document;
+    document.inPlaces = true;
+    TextPage &page = document.pages.emplace_back();
+    page.resolution = 300;
+    page.blocks.resize(2);
+    page.blocks[0] = {.rect = {100, 100, 900, 130}, .paragraphs = {text}};
+    page.blocks[1] = {.rect = {100, 300, 900, 400}, .rows = {{{{label}}, {3000}, {}, {}, 480}}};
+    CHECK(rtf_of(document).find("\\fs20\\charscalex90 Last name") != std::string::npos);
+}
+
+TEST_CASE("lines in the middle stay apart where one is bold and the next is not")
+{
+    for (const bool bold : {false, true}) {
+        TextParagraph dish;
+        dish.alignment = CENTRE;
+        dish.lines.resize(2);
+        dish.lines[0].runs = {{{}, "with a salad of the season"}};
+        dish.lines[1].runs = {{{.bold = bold}, "Rice pudding"}};
+        dish.lines[0].left = 100, dish.lines[0].right = 900;
+        dish.lines[1].left = 300, dish.lines[1].right = 700, dish.lines[1].firstWord = 150;
+        check_alignment(dish, {0, 1000});
+        CHECK(dish.lines[0].kept == bold);
+    }
+}
+
+TEST_CASE("a date beside hanging text begins an entry")
+{
+    const Document document = document_of({{0, 100, 100, "2016-2019           Cook"},
+                                           {0, 500, 150, "The sand is gone with the tide of"},
+                                           {0, 500, 200, "summer, and nobody sees the sea."},
+                                           {0, 100, 250, "2008-2011           Baker"},
+                                           {0, 500, 300, "The tide is high."}},
+                                          {{100, 100, 1200, 330}});
+    const std::vector<TextParagraph> &entries = document.pages[0].blocks.at(0).paragraphs;
+    CHECK(std::ranges::any_of(entries, [](const TextParagraph &entry) { return entry.text().starts_with("2008"); }));
+}
+
 TEST_CASE("a page number in small letters is no end of the sentence above it")
 {
     const Document document = document_of({{0, 100, 100, "the tide that takes the summer sand of independent"},
