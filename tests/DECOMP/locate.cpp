@@ -185,25 +185,6 @@ TEST_CASE("columns run around a quotation and around a picture")
     }
 }
 
-TEST_CASE("a text keeps the first letters of its lines where a picture's corner reaches into it")
-{
-    DrawnPage page(2480, 3508);
-    const RECT text = {600, 300, 1100, 1800};
-    page.text(text);
-    PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    for (const auto &[type, rect] : {std::pair(decomp::BIG_PICTURE, RECT{100, 700, 660, 2600}), {decomp::TEXT, text}}) {
-        decomp::Block &b = c.blocks[c.blockCount++];
-        b.rect = rect;
-        b.type = type;
-        b.active = decomp::LIVE;
-    }
-    LinesFromSegmentation(c, true);
-    PartTextFromPictures(c);
-    REQUIRE(c.blockCount == 2);
-    CHECK(c.blocks[1].rect.left == text.left);
-}
-
 TEST_CASE("a typed paragraph is one text, though spaces that make its lines end even lie below each other")
 {
     constexpr int LETTER = 32; // and a space

@@ -39,18 +39,16 @@ RECT with_white(const Context &c, const Block &b, const RECT &picture)
     return r;
 }
 
-// Words that lie on the upright edges of a picture, or were cut there when their lines were made.
+// Words that lie on the upright edges of a picture.
 int words_across(const Context &c, const Block &b, const RECT &picture)
 {
     constexpr int SLACK = 50; // a fiftieth of an inch
     const int slack = c.xres / SLACK;
     int count = 0;
     for (const RECT &word : WordsOf(c, b))
-        if (OverlapDown(word, picture)) {
-            count += word.left == picture.right || word.right == picture.left;
+        if (OverlapDown(word, picture))
             for (const int edge : {picture.left, picture.right})
                 count += word.left < edge - slack && word.right > edge + slack;
-        }
     return count;
 }
 
