@@ -131,7 +131,7 @@ private:
             const bool isUnread =
                 std::any_of(unread_.begin(), unread_.end(), [&](const RECT &zone) { return Contains(zone, stroke); });
             const bool isSpeck = SMALLEST_SHARE * std::max(Width(stroke), Height(stroke)) < inch_,
-                       isGround = hasTones && reaches_edge(stroke);
+                       isGround = hasTones && !isUnread && reaches_edge(stroke);
             if ((isSpeck && !isUnread) || isGround) {
                 for (const auto &[u, v] : cells) {
                     ink_.at(u, v) = Ink::NONE;
