@@ -266,8 +266,8 @@ private:
         constexpr int MOST = 75; // hundredths of its width
         const int common = std::min(text.right, column.above.right) - std::max(text.left, column.above.left);
         return is_frame(text) && 2 * Height(text) > c_.unit && 100 * common > MOST * Width(column.above) &&
-               ends_full(column) && !EndsOf(c_, lines_of(column.above)).stop && stands_beside_text(text) &&
-               !holds_table(text) && !is_frame(column.above) && !is_frame(column.below);
+               ends_full(column) && stands_beside_text(text) && !holds_table(text) && !is_frame(column.above) &&
+               !is_frame(column.below);
     }
 
     bool holds_table(const RECT &frame) const
