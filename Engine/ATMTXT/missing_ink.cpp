@@ -21,7 +21,7 @@ namespace {
 // dark slowly.
 bool has_strokes(const Pixels &pixels, const RECT &place, int resolution)
 {
-    constexpr int LEAST_CONTRAST = 40, LEAST_SHARE = 50, STROKE_SHARE = 50; // grey levels; of the pixels; of an inch
+    constexpr int LEAST_CONTRAST = 60, LEAST_SHARE = 50, STROKE_SHARE = 50; // grey levels; of the pixels; of an inch
     if (!pixels)
         return true;
     const int stroke = std::max(resolution / STROKE_SHARE, 2);

@@ -24,6 +24,8 @@ public:
 
     std::vector<RECT> parts(const std::vector<RECT> &texts) const
     {
+        if (is_paper())
+            return {};
         std::vector<RECT> lines, best;
         std::copy_if(texts.begin(), texts.end(), std::back_inserter(lines), [this](const RECT &r) {
             return Height(r) >= LOWEST * inch_ && Height(r) <= HIGHEST * inch_ && OverlapDown(r, pictures_) &&
@@ -38,6 +40,23 @@ public:
     }
 
 private:
+    // The pattern of a printed paper evens out, and pictures don't.
+    bool is_paper() const
+    {
+        constexpr int LEAST_CONTRAST = 100, TAIL = 50; // levels; a part of all that may lie outside
+        std::vector<int> levels;
+        for (int y = 0; y + SPOT <= greys_.height(); y += SPOT)
+            for (int x = 0; x + SPOT <= Width(pictures_); x += SPOT) {
+                int sum = 0;
+                for (int i = 0; i < SPOT * SPOT; ++i)
+                    sum += greys_.level(x + i % SPOT, y + i / SPOT);
+                levels.push_back(sum / (SPOT * SPOT));
+            }
+        std::sort(levels.begin(), levels.end());
+        const size_t tail = levels.size() / TAIL;
+        return levels.empty() || levels[levels.size() - 1 - tail] - levels[tail] < LEAST_CONTRAST;
+    }
+
     std::vector<RECT> take_column(std::vector<RECT> &lines, int32_t RECT::*side) const
     {
         constexpr double NEAR = 0.04; // inches
