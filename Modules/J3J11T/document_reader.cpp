@@ -40,6 +40,8 @@ void make_room(TextPage &page)
 {
     RECT &margins = page.margins;
     for (const TextBlock &block : page.blocks) {
+        if (Empty(block.rect)) // its words are in a picture
+            continue;
         margins.left = std::min(margins.left, PixelsToTwips(block.rect.left, page.resolution));
         margins.right = std::min(margins.right, page.paper.cx - PixelsToTwips(block.rect.right, page.resolution));
         margins.bottom = std::min(margins.bottom, page.paper.cy - PixelsToTwips(block.rect.bottom, page.resolution));
@@ -340,6 +342,11 @@ void DocumentReader::add_drawings()
             return part.picture ? 2 * Area(Intersect(part.rect, drawing)) > Area(part.rect)
                                 : isSeen && !part.rows.empty() && is_part(part.rect);
         });
+        const auto shows = [&](const TextBlock &part) {
+            return part.picture && 10 * Area(Intersect(part.rect, drawing)) > 9 * Area(drawing);
+        };
+        if (std::any_of(page_->begin(), page_->end(), shows)) // print that nobody could read, with more around it
+            continue;
         if (isSeen) {
             std::erase_if(shades_, [&](const Panel &shade) { // some slices of a pie look like one
                 return 4 * Area(Intersect(shade.rect, drawing)) > 3 * Area(shade.rect);

@@ -167,7 +167,7 @@ Inside judge(const Pixels &inside, bool bold)
         return Inside::LETTER;
     const bool straight =
         5 * longest(inside, ink, false) > 4 * ink.width() || 4 * longest(inside, ink, true) > 3 * ink.height();
-    return !straight && (is_cross(inside, ink) || is_one_stroke(inside, ink)) ? Inside::MARK : Inside::LETTER;
+    return is_cross(inside, ink) || (!straight && is_one_stroke(inside, ink)) ? Inside::MARK : Inside::LETTER;
 }
 
 struct Found {

@@ -1,6 +1,7 @@
 #include "page_parts.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "atm.h"
 #include "rects.h"
@@ -267,11 +268,23 @@ Parting part_page(const Pieces &pieces)
     return {std::move(parts), true};
 }
 
+// As those of a document do. They reach no further out than to the next column.
+static bool begin_at_margin(const std::vector<Pieces> &columns, int margin)
+{
+    int gap = INT_MAX;
+    for (size_t i = 1; i < columns.size(); ++i)
+        gap = std::min<int>(gap, around(columns[i]).left - around(columns[i - 1]).right);
+    return around(columns.front()).left - margin <= gap;
+}
+
 void find_text_columns(std::vector<TextBlock> &page, int resolution)
 {
     int texts = 0;
+    const Pieces all = pieces_of(page, resolution);
+    if (all.size() < 2)
+        return;
     const auto note = [&](const std::vector<Pieces> &columns) {
-        if (!hold_one_text(columns))
+        if (!hold_one_text(columns) || !begin_at_margin(columns, around(all).left))
             return;
         ++texts;
         for (size_t column = 0; column < columns.size(); ++column) {
@@ -282,9 +295,6 @@ void find_text_columns(std::vector<TextBlock> &page, int resolution)
             }
         }
     };
-    const Pieces all = pieces_of(page, resolution);
-    if (all.size() < 2)
-        return;
     const Parting whole = part_page(all);
     if (whole.sideBySide)
         return note(whole.parts);

@@ -309,6 +309,41 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"cards, each with a thing on white, its name and its price",
+         [](Sheet &s) {
+             for (const int y : {300, 800})
+                 for (const int x : {500, 1000, 1500}) {
+                     s.fill({x + 60, y, x + 240, y + 240}, 90);
+                     s.fill({x, y + 100, x + 300, y + 160}, 150);
+                     s.zones.push_back(zone({x, y, x + 300, y + 240}, int(s.zones.size()) + 1, 'g'));
+                     s.words(x + 80, y + 270, "Kettle");
+                     s.words(x + 100, y + 340, "36.00");
+                 }
+         },
+         {},
+         {}},
+        {"a box to tick in a table, whose cross was read",
+         [](Sheet &s) {
+             table(s);
+             frame(s, {740, 440, 790, 490});
+             s.rules.resize(s.rules.size() - 4); // too short for ruling lines
+             s.words(756, 450, "x");
+         },
+         {},
+         {}},
+        {"a stamp over the cells of a table",
+         [](Sheet &s) {
+             s.cells = {{500, 400, 1300, 700}, {1300, 400, 1700, 700}, {500, 700, 1300, 1000}, {1300, 700, 1700, 1000}};
+             s.zones.push_back(zone({500, 400, 1700, 1000}, 1, 't'));
+             for (const int y : {420, 520, 620, 720, 820, 920})
+                 s.words(520, y, "Helen Okafor");
+             for (int i = 0; i < 720; ++i) {
+                 const int x = 1300 + int(150 * std::cos(i * 0.00873)), y = 700 + int(150 * std::sin(i * 0.00873));
+                 s.fill({x, y, x + 5, y + 5}, 20);
+             }
+         },
+         {{1155, 555, 1450, 850}},
+         {{1130, 530, 1480, 880}}},
         {"a curve that the layout found, with a word on it and numbers around",
          [](Sheet &s) {
              s.rule({600, 996, 1300, 1000});

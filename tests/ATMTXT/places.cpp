@@ -126,6 +126,21 @@ TEST_CASE("text that fills columns goes on from one to the next")
     CHECK(document.pages[0].blocks[1].paragraphs.size() == 1);
 }
 
+TEST_CASE("columns that begin far inside the margin, which a footer tells, stay at their place")
+{
+    for (const int left : {100, 600}) {
+        std::vector<Line> lines = {{2, 100, 1400, "Page 4"}};
+        for (const int column : {0, 1}) {
+            for (int y = 100; y <= 1100; y += Typesetter::LINE_STEP)
+                lines.push_back({column, left + 900 * column, y, "the tide that takes the summer sand"});
+        }
+        const std::vector<RECT> zones = {
+            {left, 100, left + 700, 1130}, {left + 900, 100, left + 1600, 1130}, {100, 1400, 220, 1430}};
+        const TextPage page = document_of(lines, zones).pages[0];
+        CHECK(place_parts(page, {MARGIN, TOP, 11000, 15000}).text.parts.at(0).flows == (left == 100));
+    }
+}
+
 TEST_CASE("columns that all have a title are texts of their own")
 {
     const auto runs_through_columns = [](int titleSize) {
@@ -467,7 +482,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     atm::Page page =
         text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g'),
                    zone({100, 700, 340, 730}, 3), zone({1500, 1100, 1580, 1130}, 4)});
-    page.drawings = {{1400, 1000, 2000, 1300}};
+    page.drawings = {{1400, 1000, 2000, 1300}, {100, 300, 700, 600}}; // the other one is seen in its picture
     AtmPage header;
     header.file = header.original = scan;
     header.bitsPerPixel = 8;

@@ -230,15 +230,18 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
         std::u32string text;
         int marked; // rows of the box through which a diagonal goes; more than its side: it reaches out
         const char32_t *read;
-    } cases[] = {
-        {U"one day", 0, U"☐oneday"}, {U"one month", SIDE, U"☒onemonth"}, {U"never again", SIDE + 8, U"☒neveragain"}};
+        bool typed = false; // a letter for a cross
+    } cases[] = {{U"one day", 0, U"☐oneday"},
+                 {U"one month", SIDE, U"☒onemonth"},
+                 {U"never again", SIDE + 8, U"☒neveragain"},
+                 {U"on Sunday", 0, U"☒onSunday", true}};
     Sheet sheet(1200, 700, 300);
     sheet.font(bold, 14);
     sheet.move(160, 100);
     sheet.write(U"Pass for the Roman room"); // bowls that are nearly boxes
     std::u32string expected = U"PassfortheRomanroom";
     sheet.font(sans, 10);
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 4; ++i) {
         const int y = 200 + 80 * i;
         for (const int edge : {0, SIDE - 3}) {
             sheet.rule(100, y - SIDE + edge, SIDE, 3);
@@ -247,11 +250,17 @@ TEST_CASE("boxes in a text are there, and tell whether they are ticked")
         sheet.rule(103, y, SIDE - 3, 1); // a frayed edge
         for (int row = 0; row < cases[i].marked; ++row)
             sheet.rule(100 + row, y - row, 4, 1);
+        if (cases[i].typed) {
+            sheet.font(bold, 7);
+            sheet.move(107, y - 8);
+            sheet.write(U"x");
+            sheet.font(sans, 10);
+        }
         sheet.move(160, y);
         sheet.write(cases[i].text);
         expected += cases[i].read;
     }
-    sheet.rule(100, 460, 900, 3); // to write on; the boxes stay out when it is taken out of the ink
+    sheet.rule(100, 540, 900, 3); // to write on; the boxes stay out when it is taken out of the ink
     const ReadPage page(sheet);
     std::u32string read;
     for (const LETTER &letter : page.letters())

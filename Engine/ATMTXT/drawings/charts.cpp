@@ -130,20 +130,27 @@ bool Charts::is_chart(const RECT &block, const std::vector<RECT> &drawings, bool
 {
     constexpr int MOST_OF_PAGE = 75, ALL = 80, LEAST = 12, HALF = 50; // per cent
     constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;
+    constexpr int LEAST_SHARE = 4; // of an inch
     const RECT sheet{0, 0, page_.size.cx, page_.size.cy};
     if (!is_as_large_as_chart(block, page_.resolution) || fills(block, MOST_OF_PAGE, sheet) ||
         !names_.tell_drawing(block, pictures_))
         return false;
     RECT core{};
+    std::vector<RECT> apart;
     for (const RECT &drawing : drawings) {
-        if (Contains(Widened(block, 2), drawing))
-            core = Hull(core, drawing);
+        if (!Contains(Widened(block, 2), drawing))
+            continue;
+        core = Hull(core, drawing);
+        if (LEAST_SHARE * std::min(Width(drawing), Height(drawing)) > page_.resolution) // else dust, or a letter
+            add_joined(apart, drawing);
     }
+    if (apart.size() > 1 && !names_.have_legend(block, core, pictures_)) // each with words of its own
+        return false;
     const Names::Count names = names_.count_in(block, core);
     if (names.letters > MOST_LETTERS) // a page of text that was hard to read
         return false;
     if (fills(core, ALL, block)) // a picture that the layout found is one already
-        return isDrawing || names.apart > 1;
+        return names.apart > 1 || (isDrawing && names.beside == names.unread);
     if (!fills(core, LEAST, block) ||            // the emblem of a letter, between addresses
         3 * names.unread > 2 * names.beside + 1) // handwriting
         return false;

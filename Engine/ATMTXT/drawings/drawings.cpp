@@ -135,7 +135,8 @@ RECT whole(const RECT &place, Words words, const DrawnPictures &pictures, const 
 {
     const RECT grown = pictures.with_pale_parts(place);
     const bool meetsPanel = std::any_of(page.shades.begin(), page.shades.end(), [&](const Shade &shade) {
-        return Overlap(grown, shade.rect) && !Contains(Widened(grown, 2), shade.rect); // a pie may look like one
+        return Overlap(grown, shade.rect) &&
+               (shade.lightPrint || !Contains(Widened(grown, 2), shade.rect)); // a pie may look like one
     });
     const RECT all = meetsPanel ? RECT{} : with_labels(grown, words, page);
     const RECT labelled = Empty(all) ? with_labels(place, words, page) : all;
@@ -174,18 +175,13 @@ public:
                 all_.at(x, y) = Ink::FREE;
         });
         networks_ = find_networks(cells_, find_arrow_heads(image, bits, page.rules), pictures_, page);
-        for (const Shade &shade : page.shades) {
-            if (!shade.lightPrint && has_drawing(shade.rect))
-                found_.panels.push_back(shade.rect);
-            else
-                take_out(shade.rect);
-        }
     }
 
     std::vector<RECT> find()
     {
         constexpr int NEAR_SHARE = 8; // of an inch
         std::vector<Stroke> drawn = take_pictures();
+        take_panels();
         const std::vector<RECT> inCells = take_tables(drawn);
         for (const RECT &marks : scattered_)
             drawn.push_back({marks, inch_, 0});
@@ -197,7 +193,7 @@ public:
                 return true;
             const RECT place = cells_.on_page(with_small_strokes(drawing.rect, found_.strokes, inch_ / NEAR_SHARE));
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
-            if (holds_list(rect, found_.photographs, page_))
+            if (holds_list(rect, drawing.ofRules ? 1 : 2, page_))
                 return false;
             const bool isSeen =
                 is_picture_of_layout(rect, page_) && rect.bottom < page_.size.cy; // no text has room below
@@ -211,8 +207,10 @@ public:
             for (const Stroke &part : drawing.parts) // text stands between them
                 take({part.rect, part.free, part.free <= part.rules});
         }
-        for (const RECT &network : networks_)
-            replace(found_.drawings, with_labels(network, Words::IN_BOXES, page_));
+        for (const RECT &network : networks_) {
+            if (!is_in_table(network))
+                replace(found_.drawings, with_labels(network, Words::IN_BOXES, page_));
+        }
         join_neighbours(found_.drawings, page_);
         std::vector<RECT> whole = inCells;
         for (const RECT &drawing : Charts(page_, all_, pictures_, names_, found_).with_surroundings())
@@ -253,6 +251,24 @@ private:
         for (const RECT &picture : found_.pictures)
             drawn.push_back({cells_.of_page(picture), inch_, 0});
         return drawn;
+    }
+
+    // The ruled rows of a form, with boxes to tick.
+    bool is_in_table(const RECT &network) const
+    {
+        return std::any_of(found_.tables.begin(), found_.tables.end(), [&](const RECT &table) {
+            return Overlap(table, network) && 2 * Area(network) < Area(table);
+        });
+    }
+
+    void take_panels()
+    {
+        for (const Shade &shade : page_.shades) {
+            if (!shade.lightPrint && has_drawing(shade.rect))
+                found_.panels.push_back(shade.rect);
+            else
+                take_out(shade.rect);
+        }
     }
 
     // Answers what stands in their cells. Those that are a chart or a plan become parts of drawings.

@@ -32,11 +32,15 @@ bool is_number(const Line &line, const Page &page)
                         [](const LETTER &letter) { return ChrIsAlpha(letter.code) != 0; });
 }
 
-// A mark may have been read as a letter or two.
+// A mark may have been read as a letter or two, but never surely as a word.
 Line without_mark(Line line, const Page &page)
 {
-    constexpr int MOST = 3;
+    constexpr int MOST = 3, WORD = 2;
+    int read = 0;
     for (int i = line.firstLetter + 1; i <= std::min(line.firstLetter + MOST, line.lastLetter); ++i) {
+        read += ChrIsAlNum(page.letters[i - 1].code) && !is_unsure(page.letters[i - 1]);
+        if (page.letters[i].spaces && read >= WORD)
+            break;
         if (page.letters[i].spaces) {
             line.firstLetter = i;
             break;
@@ -204,8 +208,9 @@ bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictu
     std::vector<Entry> entries;
     for (const Name &name : names_) {
         const auto is_before = [&](const Name &other) { // as the page numbers of a contents list
-            return other.isNumber && other.isRead && other.rect.right <= name.word.left &&
-                   other.rect.top < name.word.bottom && other.rect.bottom > name.word.top;
+            return other.isNumber && other.isRead && !Overlap(drawing, other.rect) &&
+                   other.rect.right <= name.word.left && other.rect.top < name.word.bottom &&
+                   other.rect.bottom > name.word.top;
         };
         if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect) ||
             std::any_of(names_.begin(), names_.end(), is_before))

@@ -55,12 +55,13 @@ bool is_of_list(const RECT &picture, const std::vector<RECT> &pictures, const Pa
     return column.size() >= (isLarge ? FEWEST_LARGE : FEWEST);
 }
 
-bool holds_list(const RECT &place, const std::vector<RECT> &photographs, const Page &page)
+bool holds_list(const RECT &place, int fewest, const Page &page)
 {
     constexpr int FEWEST = 12; // letters: strokes of an engraving may be read as some
     const RECT reach = Widened(place, page.resolution / 100);
-    if (std::count_if(photographs.begin(), photographs.end(),
-                      [&](const RECT &photograph) { return Contains(reach, photograph); }) < 2)
+    const std::vector<RECT> pictures = pictures_of(page);
+    if (std::count_if(pictures.begin(), pictures.end(), [&](const RECT &picture) { return Contains(reach, picture); }) <
+        fewest)
         return false;
     int read = 0;
     for (const Line &line : page.lines) {

@@ -41,12 +41,15 @@ Surroundings::Surroundings(const Cells &ink, const Names &names, const std::vect
 
 bool Surroundings::is_free(const RECT &block) const { return !meets(barred_, ink_.of_page(block)); }
 
-// Captions stand farther from a chart than the names of its axes.
+// Captions stand farther from a chart than the names of its axes, or are wider than it.
 bool Surroundings::grow(RECT &block, const Side &side) const
 {
     constexpr int WIDEST_ACROSS = 1, WIDEST_DOWN_SHARE = 2, BEFORE_PHRASE_SHARE = 9; // inches, and parts of one
     const bool isAcross = side.edge == &RECT::left || side.edge == &RECT::right;
     const int widest = isAcross ? WIDEST_ACROSS * inch_ : inch_ / WIDEST_DOWN_SHARE;
+    const auto is_caption = [&](const RECT &phrase) {
+        return !isAcross && (phrase.left < block.left - 1 || phrase.right > block.right + 1);
+    };
     RECT next = block;
     bool grown = false;
     for (int white = 0; white <= widest; ++white) {
@@ -55,7 +58,9 @@ bool Surroundings::grow(RECT &block, const Side &side) const
         next.*side.edge += side.step;
         line.*side.edge = next.*side.edge;
         const bool isClose = isAcross || BEFORE_PHRASE_SHARE * white <= inch_;
-        if (!Contains(ink_.all(), line) || meets(barred_, line) || (!isClose && meets(phrases_, line)))
+        if (!Contains(ink_.all(), line) || meets(barred_, line) ||
+            std::any_of(phrases_.begin(), phrases_.end(),
+                        [&](const RECT &phrase) { return Overlap(phrase, line) && (!isClose || is_caption(phrase)); }))
             break;
         if (ink_.has_ink(line)) {
             block = next;

@@ -96,12 +96,24 @@ bool has_walls(const Zone &table, const Page &page)
     return ends >= FEWEST;
 }
 
+// A box with its tick, or a line that words stand on: they were read. Pictures and stamps are larger.
+bool is_around_letters(const RECT &place, const Page &page)
+{
+    constexpr int HIGHEST = 8; // letters
+    return std::min(Width(place), Height(place)) <= HIGHEST * usual_height(page) &&
+           std::any_of(page.letters, page.letters + page.letterCount, [&](const LETTER &letter) {
+               const RECT box = box_of(letter);
+               return !Empty(box) && Contains(place, box) && ChrIsAlNum(letter.code) && !is_unsure(letter);
+           });
+}
+
 } // namespace
 
 TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch)
 {
     constexpr int THINNEST_SHARE = 10, SHORTEST_SHARE = 6; // of an inch
     constexpr int FEWEST_ACROSS = 3;                       // bars of a plan of work, which end anywhere
+    constexpr int STAMP = 3;                               // part of the table's width: it lies over any cells
     const std::span<const Cell> own = cells_of(table, page);
     const bool fewWords = has_few_words(table, page);
     TableInk ink;
@@ -115,18 +127,21 @@ TableInk ink_of_table(const Zone &table, const Page &page, Cells cells, int inch
     for (const Stroke &stroke : with_joined_bars(take_strokes(cells, cells.of_page(table.rect)), inch)) {
         const int thickness = std::min(Width(stroke.rect), Height(stroke.rect)),
                   length = std::max(Width(stroke.rect), Height(stroke.rect));
-        if (THINNEST_SHARE * thickness < inch || SHORTEST_SHARE * length < inch)
-            continue;
         const RECT place = cells.on_page(stroke.rect);
+        if (THINNEST_SHARE * thickness < inch || SHORTEST_SHARE * length < inch || is_around_letters(place, page))
+            continue;
         const auto cell = std::find_if(own.begin(), own.end(), [&](const Cell &c) {
             return 5 * Area(Intersect(c.rect, place)) > 4 * Area(place);
         });
         const bool isShade = 10 * stroke.free > 9 * Area(stroke.rect);
         ink.isDrawing |= fewWords && is_door(stroke, rules, inch);
-        across += cell == own.end() && isShade;
-        if (cell == own.end())
-            ink.isDrawing |= 2 * thickness > inch && !isShade;
-        else if (!isShade || 10 * Area(place) < 9 * Area(cell->rect))
+        const bool isAcross = cell == own.end();
+        const bool isDrawn =
+            isAcross ? 2 * thickness > inch && !isShade : !isShade || 10 * Area(place) < 9 * Area(cell->rect);
+        across += isAcross && isShade;
+        if (isDrawn && isAcross && STAMP * Width(place) > Width(table.rect))
+            ink.isDrawing = true;
+        else if (isDrawn)
             ink.inCells.push_back(place);
     }
     ink.isDrawing |= across >= FEWEST_ACROSS || (!ink.inCells.empty() && is_net_of_chart(own, page));

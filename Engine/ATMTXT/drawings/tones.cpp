@@ -6,6 +6,26 @@
 
 namespace atm {
 
+namespace {
+
+// Coloured letters have thinner strokes than slices and bars.
+bool is_thick(Cells &tones, const RECT &stroke, int side)
+{
+    const auto is_square = [&](int x, int y) {
+        for (int i = 0; i < side * side; ++i) {
+            if (tones.at(x + i % side, y + i / side) == Ink::NONE)
+                return false;
+        }
+        return true;
+    };
+    bool isThick = false;
+    each_cell({stroke.left, stroke.top, stroke.right - side + 1, stroke.bottom - side + 1},
+              [&](int x, int y) { isThick = isThick || is_square(x, y); });
+    return isThick;
+}
+
+} // namespace
+
 void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Shade> &panels, int inch)
 {
     constexpr int THINNEST_SHARE = 8, NEAR_SHARE = 8; // of an inch
@@ -36,7 +56,7 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
         });
         return isPaper || isPanel ||
                !cells.has_ink(Widened(stroke.rect, inch / NEAR_SHARE)) || // shows through the sheet
-               THINNEST_SHARE * std::min(Width(stroke.rect), Height(stroke.rect)) < inch;
+               !is_thick(tones, stroke.rect, (inch + THINNEST_SHARE - 1) / THINNEST_SHARE);
     });
     if (MOST_PAPER * ofPaper > Area(all))
         return;

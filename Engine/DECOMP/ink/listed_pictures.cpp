@@ -117,10 +117,10 @@ private:
 
     bool is_print(const RECT &r) const { return !is_known(r) && IsPrint(c_, ToPage(c_, r)); }
 
-    // Lines of figures may touch each other, too, but none of their marks is as large as those of a drawing.
+    // Lines of figures may touch each other, too, and boxes to tick, but none of their marks is as large as those of a drawing.
     bool is_drawn(const RECT &r) const
     {
-        constexpr int LARGE = 7; // a seventh of an inch, both ways
+        constexpr int LARGE = 4; // a quarter of an inch, both ways
         const bool isBlackWhite = c_.target->BitsPerPixel() == 1;
         const double scale = isBlackWhite ? c_.scale : 1;
         const RECT place = ToPage(c_, r);
@@ -197,12 +197,11 @@ private:
 
     void part_by_rows(const ReducedBitmap &page)
     {
-        constexpr int SHORTEST = 2; // rows
         std::vector<RECT> together;
         const auto may_hold_rows = [&](const RECT &r) {
             const auto is_inside = [&](const RECT &photograph) { return Contains(r, ToReduced(c_, photograph)); };
             return std::count_if(c_.photographs.begin(), c_.photographs.end(), is_inside) < 2 &&
-                   Width(r) >= LEAST * inch_ && Width(r) <= MOST * inch_ && Height(r) >= SHORTEST * LEAST * inch_;
+                   Width(r) >= LEAST * inch_ && Width(r) <= MOST * inch_ && Height(r) >= FEWEST * LEAST * inch_;
         };
         std::copy_if(pieces_.begin(), pieces_.end(), std::back_inserter(together), may_hold_rows);
         for (const RECT &column : together)

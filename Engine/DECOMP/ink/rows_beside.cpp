@@ -8,6 +8,7 @@ namespace decomp {
 
 namespace {
 
+constexpr int FEWEST = 3;                       // rows
 constexpr double LEAST = 0.3;                   // inches, of a row
 constexpr double LOWEST = 0.05, HIGHEST = 0.25; // inches, of a line
 constexpr int SPOT = 3;                         // pixels, across and down
@@ -40,10 +41,10 @@ public:
     }
 
 private:
-    // The pattern of a printed paper evens out, and pictures don't.
+    // The pattern of a printed paper evens out, and pictures don't. Print leaves most of the paper white.
     bool is_paper() const
     {
-        constexpr int LEAST_CONTRAST = 100, TAIL = 50; // levels; a part of all that may lie outside
+        constexpr int LEAST_CONTRAST = 100, WHITE = 8, TAIL = 50; // levels; a part of all that may lie outside
         std::vector<int> levels;
         for (int y = 0; y + SPOT <= greys_.height(); y += SPOT)
             for (int x = 0; x + SPOT <= Width(pictures_); x += SPOT) {
@@ -54,7 +55,10 @@ private:
             }
         std::sort(levels.begin(), levels.end());
         const size_t tail = levels.size() / TAIL;
-        return levels.empty() || levels[levels.size() - 1 - tail] - levels[tail] < LEAST_CONTRAST;
+        if (levels.empty())
+            return true;
+        const int lightest = levels[levels.size() - 1 - tail];
+        return lightest - levels[tail] < LEAST_CONTRAST || levels[levels.size() / 2] > lightest - WHITE;
     }
 
     std::vector<RECT> take_column(std::vector<RECT> &lines, int32_t RECT::*side) const
@@ -86,7 +90,7 @@ private:
     {
         constexpr double UNEVEN = 0.06; // inches
         constexpr int APART = 1;        // on each side of a seam: blocks that touch become one
-        if (tops.size() < 2)
+        if (tops.size() < size_t(FEWEST))
             return {};
         const int pitch = int((tops.back() - tops.front()) / (tops.size() - 1));
         const int last = pictures_.bottom - pictures_.top - (tops.back() - tops.front());
