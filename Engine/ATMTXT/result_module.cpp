@@ -87,6 +87,21 @@ std::vector<RECT> ruling_lines_of(CImage &image)
     return rules;
 }
 
+// Where a host's zone holds the words of a stamp, they are part of its text: letters that the page does not show without the stamp.
+bool is_in_text(CImage &image, const RECT &stamp)
+{
+    const LockedPixels bits(image.GetBin());
+    int32_t count = 0;
+    const LETTER *const letters = image.GetText(&count);
+    return std::any_of(letters, letters + count, [&](const LETTER &letter) {
+        const RECT box = atm::box_of(letter), onBits = {image.Or2Bn(box.left), image.Or2Bn(box.top),
+                                                        image.Or2Bn(box.right), image.Or2Bn(box.bottom)};
+        return Contains(stamp, box) && letter.zone < image.ZoneCount() &&
+               !is_zone_of_stamp(image.Zone(letter.zone).rect, stamp) &&
+               black_pixels(bits, Intersect(onBits, image.GetBin()->Bounds())) == 0;
+    });
+}
+
 // Lines of a map may look like a stamp over its names, but its picture shows them.
 std::vector<RECT> stamps_of(CImage &image, const std::vector<RECT> &drawings)
 {
@@ -97,19 +112,21 @@ std::vector<RECT> stamps_of(CImage &image, const std::vector<RECT> &drawings)
             const auto shows = [&](const RECT &drawing) {
                 return 10 * Area(Intersect(stamp.place, drawing)) > 9 * Area(stamp.place);
             };
-            if (std::ranges::none_of(drawings, shows))
+            if (std::ranges::none_of(drawings, shows) && !is_in_text(image, stamp.place))
                 places.push_back(stamp.place);
         }
     return places;
 }
 
-// White print is read as black. Nobody wants to see the page's photographs as negatives, unless the host said that the page is one.
-bool shows_inversion(const CImage &image)
+// White print is read as black. Nobody wants to see the photographs of a dark cover as negatives, but a page full of text is one,
+// as microfilm gives it, and so is what the host called so.
+bool is_negative(const CImage &original, int32_t letters)
 {
-    return image.GetInversion() && (image.BitsPerPixel() < 8 || ZovGetThreadSettings()->invert != IMG_INVERT_AUTO);
+    constexpr int32_t FULL = 400;
+    return original.BitsPerPixel() < 8 || ZovGetThreadSettings()->invert != IMG_INVERT_AUTO || letters >= FULL;
 }
 
-AtmPage header_of(const CImage &image)
+AtmPage header_of(const CImage &image, int32_t letters)
 {
     AtmPage header;
     const char *name = nullptr;
@@ -122,7 +139,7 @@ AtmPage header_of(const CImage &image)
         header.original = name;
     header.bitsPerPixel = image.BitsPerPixel();
     header.fax = image.GetFaxCorrection();
-    header.inversion = shows_inversion(image);
+    header.inversion = image.GetInversion() && is_negative(*original, letters);
     header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
     header.language = text_language();
@@ -179,7 +196,7 @@ ZOVERR convert(CImage &image, const char *file)
     const std::vector<RECT> missing = atm::find_missing_ink(image, page);
     page.drawings.insert(page.drawings.end(), missing.begin(), missing.end());
     page.stamps = stamps_of(image, page.drawings);
-    return atm::append_to_file(file, atm::page_records(page, header_of(image)));
+    return atm::append_to_file(file, atm::page_records(page, header_of(image, page.letterCount)));
 }
 
 // Collects the letters of one page; styles, size and zone come from the records around them.

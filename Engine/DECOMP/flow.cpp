@@ -251,7 +251,8 @@ ZOVERR LocatePageFast(Context &c)
     FinalBlockCleanup(c);
     SaveDebugCopies(c);
     compact_for_export(c);
-    return ExportBlocks(c);
+    const ZOVERR code = ExportBlocks(c);
+    return code ? code : AddStampZones(c);
 }
 
 ZOVERR LocateGriddedTables(Context &c)

@@ -13,7 +13,7 @@
 class PixelMap;
 
 struct StampOverPrint {
-    RECT place; // on the page
+    RECT place; // of its ink on the page
     std::shared_ptr<const PixelMap> parts;
 };
 
@@ -34,8 +34,10 @@ inline bool is_zone_of_stamp(const RECT &zone, const RECT &stamp)
 // Null where a page has none.
 ZOVAPI std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page);
 
-// Its ink on white, without the print. The page has 8 or 24 bits, and may show the colours of the one where the stamp was found.
-ZOVAPI std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page);
+// Its ink on white, without the print, and as many white pixels around it. The page has 8 or 24 bits, and may show the colours of
+// the one where the stamp was found.
+ZOVAPI std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page, int margin = 0);
 
-// Its lines of text, turned level around the middle of its place and as dark as print, in 8 bits. Null where it has none.
+// Its lines of text, turned level around the middle of its place and as dark as print, in 8 bits, with a margin. Null where it has
+// none.
 ZOVAPI std::shared_ptr<CImage> words_of_stamp(const StampOverPrint &stamp, CImage *page);

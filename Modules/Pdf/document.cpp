@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include "Platform/locks.h"
-#include "scan_on_page.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -97,13 +96,9 @@ void Document::start_program()
     pixels_ = child_process::Descriptor(memfd_create("page", MFD_CLOEXEC));
     if (pixels_ < 0)
         throw ZOV_IMF_NO_FILE;
-    // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time. What is done with goes back.
-    const child_process::Program program{program_path(),
-                                         {},
-                                         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.mmap_threshold=1048576"},
-                                         "/",
-                                         {source, pixels_},
-                                         MOST_MEMORY};
+    // Pages of 25 MB are filled in large steps of memory: that saves up to half of the time.
+    const child_process::Program program{program_path(),    {},         {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}, "/",
+                                         {source, pixels_}, MOST_MEMORY};
     program_ = std::make_unique<child_process::ChildProcess>(program);
     if (program_->start_error())
         throw ZOV_MODULE_LOAD;
@@ -149,6 +144,17 @@ void Document::ask(int32_t what, uint32_t page, int32_t top, int32_t lines, Answ
 
 uint32_t Document::page_count() { return pages_; }
 
+// To begin with a list takes longer than most pages. Who has asked for some mostly wants the next ones, so it grows.
+Scan Document::scan_on(uint32_t page, const Stop &stop)
+{
+    constexpr size_t MOST = 64; // pages
+    if (page < firstScan_ || page - firstScan_ >= scans_.size()) {
+        scans_ = scans_on_pages(open_file(), page, uint32_t(std::min(2 * scans_.size() + 1, MOST)), stop);
+        firstScan_ = page;
+    }
+    return scans_[page - firstScan_];
+}
+
 SIZE Document::start_page(uint32_t page, bool asScanned, bool goesOn, const Stop &stop)
 {
     if (goesOn && page == page_ && asScanned == asScanned_ && has_program()) {
@@ -156,7 +162,7 @@ SIZE Document::start_page(uint32_t page, bool asScanned, bool goesOn, const Stop
         return size_;
     }
     page_ = UINT32_MAX;
-    const Scan scan = asScanned ? scan_on_page(open_file(), page, stop) : Scan{};
+    const Scan scan = asScanned ? scan_on(page, stop) : Scan{};
     const What what = scan.inStrips ? SIZE_IN_STRIPS : SIZE_OF_PAGE;
     SizeAnswer answer;
     start_clock(stop);

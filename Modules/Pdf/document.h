@@ -9,6 +9,7 @@
 
 #include "Platform/locks.h"
 #include "process.h"
+#include "scan_on_page.h"
 #include "source.h"
 
 struct TextFont {
@@ -68,6 +69,7 @@ private:
     child_process::Descriptor open_file() const;
     void start_program();
     void start_clock(const Stop &stop);
+    Scan scan_on(uint32_t page, const Stop &stop);
     bool goes_on() const;
 
     const std::string path_;
@@ -76,6 +78,8 @@ private:
     child_process::LastingDescriptor pixels_;
     std::unique_ptr<child_process::ChildProcess> program_;
     uint32_t pages_ = 0;
+    std::vector<Scan> scans_; // on some pages, the first of which is
+    uint32_t firstScan_ = 0;
     Stop stop_;
     std::chrono::milliseconds used_{};
     uint32_t page_ = UINT32_MAX;

@@ -6,12 +6,14 @@
 #include <string>
 
 #include "child_process.h"
+#include "zovtypes.h"
 
 namespace {
 
 constexpr const char *PROGRAM = "/usr/bin/pdfimages";
 
 struct Picture {
+    uint32_t page = 0; // from 1
     std::string kind;
     int width = 0, height = 0;
     int components = 0, bits = 0; // bits for each
@@ -44,8 +46,8 @@ bool read_row(const std::string &row, Picture &picture)
 {
     std::istringstream text(row);
     std::string word, object;
-    if (!(text >> word >> word >> picture.kind >> picture.width >> picture.height >> word >> picture.components >>
-          picture.bits >> word >> word >> object))
+    if (!(text >> picture.page >> word >> picture.kind >> picture.width >> picture.height >> word >>
+          picture.components >> picture.bits >> word >> word >> object))
         return false;
     if (object != "[inline]")
         text >> word;
@@ -56,25 +58,36 @@ bool read_row(const std::string &row, Picture &picture)
 
 } // namespace
 
-Scan scan_on_page(int file, uint32_t page, const std::function<bool()> &stop)
+std::vector<Scan> scans_on_pages(int file, uint32_t first, uint32_t count, const std::function<bool()> &stop)
 {
-    const std::string number = std::to_string(page + 1);
     const child_process::Outcome list = child_process::run_program(
-        {PROGRAM, {"-list", "-f", number, "-l", number, "/proc/self/fd/3"}, {}, "/", {file}, size_t(1) << 30}, {},
-        {std::chrono::seconds(10), 1 << 16}, [&] { return !(stop && stop()); });
+        {PROGRAM,
+         {"-list", "-f", std::to_string(first + 1), "-l", std::to_string(first + count), "/proc/self/fd/3"},
+         {},
+         "/",
+         {file},
+         size_t(1) << 30},
+        {}, {}, [&] { return !(stop && stop()); });
+    if (list.end == child_process::Outcome::STOPPED)
+        throw ZOV_IMF_LINE;
+    std::vector<Scan> scans(count);
     if (list.end != child_process::Outcome::EXITED || list.code != 0)
-        return {};
+        return scans;
     constexpr double MOST_OTHERS = 0.1; // of the scan's area: a logo or a signature
-    Picture scan;
-    double all = 0;
+    std::vector<Picture> largest(count);
+    std::vector<double> all(count);
     std::istringstream rows(list.output);
     for (std::string row; std::getline(rows, row);)
-        if (Picture picture; read_row(row, picture)) {
-            all += picture.area;
+        if (Picture picture; read_row(row, picture) && picture.page - first - 1 < count) {
+            Picture &scan = largest[picture.page - first - 1];
+            all[picture.page - first - 1] += picture.area;
             if (scan.area > 0 && picture.continues(scan))
                 scan.append(picture);
             else if (picture.is_black_and_white() && picture.area >= scan.area)
                 scan = picture;
         }
-    return all <= (1 + MOST_OTHERS) * scan.area ? Scan{scan.width, scan.height, scan.inStrips} : Scan{};
+    for (size_t i = 0; i < count; ++i)
+        if (const Picture &scan = largest[i]; all[i] <= (1 + MOST_OTHERS) * scan.area)
+            scans[i] = {scan.width, scan.height, scan.inStrips};
+    return scans;
 }

@@ -6,12 +6,13 @@
 
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 struct Scan {
     int width = 0, height = 0; // pixels
     bool inStrips = false;     // of several pictures, one below the other
 };
 
-// The scan that the page, counted from 0, may be; without pixels when its pictures are others. How much of the page it covers,
-// and where its strips lie, is not asked. `stop` is asked now and then.
-Scan scan_on_page(int file, uint32_t page, const std::function<bool()> &stop);
+// The scans that so many pages, counted from 0, may be; without pixels when their pictures are others. How much of the page it
+// covers, and where its strips lie, is not asked. `stop` is asked now and then.
+std::vector<Scan> scans_on_pages(int file, uint32_t first, uint32_t count, const std::function<bool()> &stop);

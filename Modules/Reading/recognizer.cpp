@@ -115,13 +115,13 @@ public:
             stamps = stamp_zones_of(source);
         enlarged = float(image->Width()) / float(source.Width());
         for (const StampZone &stamp : stamps)
-            std::erase_if(page.jobs, [&](const ZoneJob &job) { return job.index == stamp.index; });
+            std::erase_if(page.jobs, [&](const ZoneJob &job) { return stamp.alone && job.index == stamp.index; });
     }
     HIMG handle() const { return handle_; }
 
     ZOVERR code = ZOV_OK;
     PageToRead page;
-    std::vector<StampZone> stamps; // which are read apart
+    std::vector<StampZone> stamps; // whose words are read apart
     float enlarged = 1;            // the page, before it is read
 
 private:
@@ -252,7 +252,7 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         return no_data({});
     }
     for (const StampZone &stamp : stopped ? std::vector<StampZone>() : seen.stamps)
-        zones.push_back(read_stamp(stamp, seen.enlarged, mode, readers()));
+        add_words(stamp, seen.enlarged, mode, readers(), zones);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, resolution, manner_)) {

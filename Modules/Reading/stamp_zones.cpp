@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "languages.h"
 #include "rects.h"
 
 namespace reading {
@@ -34,6 +35,22 @@ void keep_certain(std::vector<ReadLine> &lines, const std::vector<ReadLine> &aga
     });
 }
 
+// Its own, or the smallest one that most of it lies in; -1 for none.
+int zone_of(const CImage &image, const RECT &stamp)
+{
+    int found = -1;
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        const RECT &zone = image.Zone(i).rect;
+        if (is_passed_over(image.Zone(i)) || 2 * Area(Intersect(zone, stamp)) < Area(stamp))
+            continue;
+        if (is_zone_of_stamp(zone, stamp))
+            return i;
+        if (found < 0 || Area(zone) < Area(image.Zone(found).rect))
+            found = i;
+    }
+    return found;
+}
+
 } // namespace
 
 std::vector<StampZone> stamp_zones_of(CImage &image)
@@ -41,38 +58,47 @@ std::vector<StampZone> stamp_zones_of(CImage &image)
     std::vector<StampZone> zones;
     const auto stamps = stamps_over_print(&image);
     for (const StampOverPrint &stamp : stamps ? *stamps : std::vector<StampOverPrint>())
-        for (int i = 0; i < image.ZoneCount(); ++i)
-            if (!is_passed_over(image.Zone(i)) && is_zone_of_stamp(image.Zone(i).rect, stamp.place))
-                if (std::shared_ptr<CImage> words = words_of_stamp(stamp, &image))
-                    zones.push_back({i, stamp.place, std::move(words)});
+        if (const int zone = zone_of(image, stamp.place); zone >= 0)
+            if (std::shared_ptr<CImage> words = words_of_stamp(stamp, &image))
+                zones.push_back({zone, is_zone_of_stamp(image.Zone(zone).rect, stamp.place),
+                                 characters_of(image.Zone(zone).charsetMask), stamp.place, std::move(words)});
     return zones;
 }
 
-ReadZone read_stamp(const StampZone &stamp, float enlarged, ReadingMode mode,
-                    const std::shared_ptr<ReaderPool> &readers)
+void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const std::shared_ptr<ReaderPool> &readers,
+               std::vector<ReadZone> &zones)
 {
     CImage &words = *stamp.words;
     const BitmapLock lock(&words);
     if (!lock)
-        return {stamp.index, {}};
+        return;
     const Shades shades(words.Width(), words.Height(), words.GetLineAddress(0), words.BytesPerLine(), 1);
     mode.resolution = words.YRes();
     const auto read_with = [&](const Shades &given, float scale) {
         mode.scale = scale;
-        PageReading reading({bits_of(shades), given, {{stamp.index, shades.page(), "", {}}}, mode}, readers, false);
+        PageReading reading({bits_of(shades), given, {{stamp.index, shades.page(), stamp.allowed, {}}}, mode}, readers,
+                            false);
         return std::move(reading.finish([](double) { return true; }).front());
     };
-    ReadZone read = read_with(readers->manner().greys ? shades : Shades(), 2);
-    keep_certain(read.lines, read_with(Shades(), 1).lines);
-    for (ReadLine &line : read.lines)
+    std::vector<ReadLine> lines = read_with(readers->manner().greys ? shades : Shades(), 2).lines;
+    auto zone = std::ranges::find(zones, stamp.index, &ReadZone::index);
+    if (zone == zones.end())
+        zone = zones.insert(zone, {stamp.index, {}});
+    if (stamp.alone || !zone->lines.empty())
+        keep_certain(lines, read_with(Shades(), 1).lines);
+    const RECT &place = stamp.place;
+    const int margin = (words.Width() - Width(place)) / 2;
+    const auto on_page = [=](int at, int start) { return int(float(std::max(0, at + start - margin)) * enlarged); };
+    for (ReadLine &line : lines)
         for (ReadLetter &letter : line) {
-            const auto on_page = [=](int place, int start) { return int(float(place + start) * enlarged); };
-            const RECT &place = stamp.place;
             letter.box = {on_page(letter.box.left, place.left), on_page(letter.box.top, place.top),
                           on_page(letter.box.right, place.left), on_page(letter.box.bottom, place.top)};
             letter.stroke *= enlarged;
         }
-    return read;
+    const auto behind = std::ranges::find_if(zone->lines, [&](const ReadLine &line) {
+        return float(line.front().box.top) >= float(place.bottom) * enlarged;
+    });
+    zone->lines.insert(behind, std::make_move_iterator(lines.begin()), std::make_move_iterator(lines.end()));
 }
 
 } // namespace reading

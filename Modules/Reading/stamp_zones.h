@@ -1,4 +1,4 @@
-// Zones that hold the words of a stamp over print. The page shows other text there, so each stamp is read by itself, set level.
+// The words of stamps. The page is read without their ink, so each stamp is read by itself, set level.
 #pragma once
 
 #include "page.h"
@@ -7,14 +7,17 @@
 namespace reading {
 
 struct StampZone {
-    int index;
+    int index;                     // of the zone that its words belong to
+    bool alone;                    // which holds no other text
+    std::string allowed;           // as in its job
     RECT place;                    // on the image
     std::shared_ptr<CImage> words; // in shades of grey, around the same middle
 };
 
 std::vector<StampZone> stamp_zones_of(CImage &image);
 
-// Nothing but what is certain: letters worn off make other words. `enlarged`: how large the other zones are read.
-ReadZone read_stamp(const StampZone &stamp, float enlarged, ReadingMode mode, const std::shared_ptr<ReaderPool> &readers);
+// Puts them behind the text that the stamp covers. `enlarged`: how large the zones were read.
+void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const std::shared_ptr<ReaderPool> &readers,
+               std::vector<ReadZone> &zones);
 
 } // namespace reading

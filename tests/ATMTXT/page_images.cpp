@@ -1,4 +1,5 @@
 // The picture of a page, loaded again from what the result file says.
+#include <algorithm>
 #include <doctest/doctest.h>
 #include <filesystem>
 
@@ -67,10 +68,10 @@ TEST_CASE("a page's picture comes back as it was recognised")
     AtmInit();
     const struct {
         int depth, rotation, slope, invert, yres;
-    } cases[] = {{1, IMG_ROTATE_NO, 0, IMG_INVERT_NO, 200},     {1, IMG_ROTATE_RIGHT, 0, IMG_INVERT_YES, 200},
-                 {1, IMG_ROTATE_DOWN, 35, IMG_INVERT_NO, 200},  {1, IMG_ROTATE_LEFT, -35, IMG_INVERT_NO, 200},
-                 {1, IMG_ROTATE_NO, 5, IMG_INVERT_NO, 200},     {8, IMG_ROTATE_RIGHT, 20, IMG_INVERT_YES, 200},
-                 {24, IMG_ROTATE_LEFT, -3, IMG_INVERT_NO, 200}, {1, IMG_ROTATE_NO, 20, IMG_INVERT_NO, 98}};
+    } cases[] = {{1, IMG_ROTATE_NO, 0, IMG_INVERT_NO, 200},      {1, IMG_ROTATE_RIGHT, 0, IMG_INVERT_YES, 200},
+                 {1, IMG_ROTATE_DOWN, 35, IMG_INVERT_NO, 200},   {1, IMG_ROTATE_LEFT, -35, IMG_INVERT_NO, 200},
+                 {1, IMG_ROTATE_NO, 5, IMG_INVERT_NO, 200},      {8, IMG_ROTATE_RIGHT, 20, IMG_INVERT_YES, 200},
+                 {24, IMG_ROTATE_LEFT, -3, IMG_INVERT_YES, 200}, {1, IMG_ROTATE_NO, 20, IMG_INVERT_NO, 98}};
     for (const auto &c : cases) {
         CAPTURE(c.depth);
         CAPTURE(c.rotation);
@@ -92,33 +93,15 @@ TEST_CASE("a page's picture comes back as it was recognised")
     ImgSetDefault();
 }
 
-TEST_CASE("photographs keep their colours where the page was read as a negative")
-{
-    const Folder folder;
-    const std::string file = folder / "page.tif";
-    write_page(file, 24);
-    AtmPage page;
-    page.file = page.original = file;
-    page.width = 210;
-    page.height = 150;
-    std::string pixels[2];
-    for (const int inversion : {0, 1}) {
-        page.inversion = inversion;
-        Image image;
-        REQUIRE(AtmLoadImage(page, (folder / "result").c_str(), 0, &image.handle) == ZOV_OK);
-        pixels[inversion] = image.pixels();
-    }
-    CHECK(pixels[0] == pixels[1]);
-}
-
-TEST_CASE("a grey page that was found to be white on black is no negative, but one that the host calls so is")
+TEST_CASE("a page that was found to be white on black is a negative when it is full of text, or the host calls it so")
 {
     const Folder folder;
     const std::string file = folder / "page.tif", result = folder / "result";
     AtmInit();
     const struct {
-        int depth, invert, inversion;
-    } cases[] = {{8, IMG_INVERT_AUTO, 0}, {8, IMG_INVERT_YES, 1}, {1, IMG_INVERT_AUTO, 1}};
+        int depth, invert, letters, inversion;
+    } cases[] = {{8, IMG_INVERT_AUTO, 100, 0}, {24, IMG_INVERT_AUTO, 100, 0}, {8, IMG_INVERT_AUTO, 600, 1},
+                 {8, IMG_INVERT_YES, 0, 1},    {24, IMG_INVERT_YES, 0, 1},    {1, IMG_INVERT_AUTO, 0, 1}};
     for (const auto &c : cases) {
         CAPTURE(c.depth);
         CAPTURE(c.invert);
@@ -128,6 +111,11 @@ TEST_CASE("a grey page that was found to be white on black is no negative, but o
         REQUIRE(ImfLoadPage(file.c_str(), 0, &image.handle) == ZOV_OK);
         ZovSetImgInvert(c.invert);
         CImage::CheckHandle(image.handle)->SetInversion(1);
+        if (c.letters) {
+            auto *letters = static_cast<LETTER *>(ZovMemAlloc(ZOV_MEM_PLAIN, size_t(c.letters) * sizeof(LETTER)));
+            std::fill_n(letters, c.letters, LETTER{});
+            CImage::CheckHandle(image.handle)->Attach(letters, c.letters);
+        }
         CHECK(written_header(image.handle, result).inversion == c.inversion);
     }
     ImgSetDefault();

@@ -113,3 +113,12 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade stay,
         CHECK((bits == 24 || !even_of(paler, [](int x, int y) { return is_inked(x, y, 800, 1200); })));
     }
 }
+
+TEST_CASE("the soft edges of enlarged letters are no stamp")
+{
+    const PixPtr text = set_text(1400, 800), grey(pixConvert1To8(nullptr, text.get(), 245, 20)),
+                 soft(pixBlockconv(grey.get(), 1, 1)), large(pixScale(soft.get(), 4, 4));
+    CImage image;
+    fill_page(image, from_pix(large.get()), 8);
+    CHECK(!without_dots(&image));
+}

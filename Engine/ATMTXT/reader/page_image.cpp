@@ -94,12 +94,9 @@ bool is_as_large_on_paper(const IMG_INFO &file, const AtmPage &page)
 // As it was recognised; an image of another size is not that page.
 ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel, bool ownPixels)
 {
+    const IMG_PREPROC steps{page.rotation, page.slope, page.fax, page.inversion};
     IMG_INFO info{};
-    ZOVERR code = ImgGetInfo(image, &info);
-    const bool isColored = info.bitsPerPixel > 8; // white print was read as black, but nobody wants to see a negative
-    const IMG_PREPROC steps{page.rotation, page.slope, page.fax, isColored ? 0 : page.inversion};
-    if (code == ZOV_OK)
-        code = ImgDoPreproc(image, &steps);
+    ZOVERR code = ImgDoPreproc(image, &steps);
     if (code == ZOV_OK)
         code = ImgGetInfo(image, &info);
     if (code != ZOV_OK)

@@ -1,4 +1,5 @@
 // The greys of a page without what hides its print: stamps, watermarks, and the dots of tints, in this order.
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -23,6 +24,7 @@ std::unique_ptr<CImage> greys_of(CImage *image)
 
 struct Key {
     uint64_t pixels;
+    std::array<int32_t, 2> resolution; // how large print, ink and dots are
     bool operator==(const Key &) const = default;
 };
 
@@ -58,7 +60,7 @@ std::shared_ptr<EvenPage> even_page(CImage *image)
     if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
         return nullptr;
     static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
-    return last.get({pixel_sum(*image)},
+    return last.get({pixel_sum(*image), {image->XRes(), image->YRes()}},
                     [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); });
 }
 

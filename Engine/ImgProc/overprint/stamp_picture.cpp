@@ -55,31 +55,30 @@ private:
     const int widest_; // pixels
 };
 
-std::shared_ptr<CImage> draw(const PixelMap &parts, CImage *page)
+std::shared_ptr<CImage> draw(const PixelMap &parts, const RECT &area, CImage *page)
 {
     constexpr int WHITE = 255;
-    const RECT &area = parts.area;
     const StampStrokes strokes(parts, plausible_resolution(page->XRes()));
     const std::shared_ptr<CImage> ink(new CImage(1)); // registered, so that it can be written into a file
     check(ink->Create({Width(area), Height(area)}, page->Resolution(), page->BitsPerPixel()));
     const LockedPixels from(page), to(ink.get());
     const size_t bytes = size_t(page->BitsPerPixel() / 8);
-    each_cell(area, [&](int x, int y) {
-        uint8_t *const pixel = to.line(y - area.top) + size_t(x - area.left) * bytes;
+    for (int y = 0; y < to.height; ++y)
+        std::memset(to.line(y), WHITE, size_t(to.width) * bytes);
+    each_cell(Intersect(area, parts.area), [&](int x, int y) {
         if (const std::optional<POINT> at = strokes.ink_at(x, y))
-            std::memcpy(pixel, from.line(at->y) + size_t(at->x) * bytes, bytes);
-        else
-            std::memset(pixel, WHITE, bytes);
+            std::memcpy(to.line(y - area.top) + size_t(x - area.left) * bytes, from.line(at->y) + size_t(at->x) * bytes,
+                        bytes);
     });
     return ink;
 }
 
 } // namespace
 
-std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page)
+std::shared_ptr<CImage> ink_of_stamp(const StampOverPrint &stamp, CImage *page, int margin)
 {
     std::shared_ptr<CImage> ink;
-    if (page->BitsPerPixel() >= 8 && !page->IsPalette() && Contains(page->Bounds(), stamp.place))
-        status_of([&] { ink = draw(*stamp.parts, page); });
+    if (page->BitsPerPixel() >= 8 && !page->IsPalette() && Contains(page->Bounds(), stamp.parts->area))
+        status_of([&] { ink = draw(*stamp.parts, Widened(stamp.place, margin), page); });
     return ink;
 }

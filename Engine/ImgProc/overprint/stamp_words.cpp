@@ -3,8 +3,10 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 #include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/overprint/stamp_lines.h"
 #include "joined_cells.h"
 #include "medians.h"
@@ -67,20 +69,20 @@ std::shared_ptr<CImage> set_level(CImage &image, const Direction &lines)
     return made;
 }
 
-// Where the first side of a frame ends: near the edge, a row is inked from end to end.
+// Where the first side of a frame ends: near the edge, some rows are inked from end to end. A line of letters goes on further.
 int end_of_side(const std::vector<int> &rows, int length)
 {
-    constexpr int NEAR = 5, INKED_ROW = 3, LEFT = 4; // parts: of all rows, of the length, and of the side's own ink
-    constexpr int SOFT = 3;                          // pixels, beside the side
+    constexpr int NEAR = 5, LEFT = 4; // parts: of all rows, and of the side's own ink
+    constexpr int INKED_ROW = 65;     // per cent of the length
+    constexpr int SOFT = 3;           // pixels, beside the side
     const auto isInked = [](int count) { return count > 0; };
     const auto first = std::find_if(rows.begin(), rows.end(), isInked),
                last = std::find_if(rows.rbegin(), rows.rend(), isInked).base();
     if (first >= last)
         return 0;
-    const auto side = std::max_element(first, first + (last - first + NEAR - 1) / NEAR);
-    if (INKED_ROW * *side < length)
-        return 0;
-    return int(std::find_if(side, last, [=](int count) { return LEFT * count < *side; }) - rows.begin()) + SOFT;
+    const auto edge = first + (last - first + NEAR - 1) / NEAR, side = std::max_element(first, edge),
+               end = std::find_if(side, edge, [=](int count) { return LEFT * count < *side; });
+    return 100 * *side < INKED_ROW * length || end == edge ? 0 : int(end - rows.begin()) + SOFT;
 }
 
 void clear_frame(CImage &image)
@@ -96,11 +98,16 @@ void clear_frame(CImage &image)
         return int(std::count_if(counts.begin(), counts.end(), [](int count) { return count > 0; }));
     };
     const int width = inked(columns), height = inked(rows);
-    RECT inside{end_of_side(columns, height), end_of_side(rows, width), 0, 0};
-    std::reverse(columns.begin(), columns.end());
-    std::reverse(rows.begin(), rows.end());
-    inside.right = pixels.width - end_of_side(columns, height);
-    inside.bottom = pixels.height - end_of_side(rows, width);
+    const auto inner_part = [](std::vector<int> counts, int length) {
+        const int from = end_of_side(counts, length);
+        std::reverse(counts.begin(), counts.end());
+        return std::pair(from, int(counts.size()) - end_of_side(counts, length));
+    };
+    const auto [top, bottom] = inner_part(rows, width);
+    if (top == 0 && bottom == pixels.height)
+        return; // the first letter of a line may stand as upright as a side
+    const auto [left, right] = inner_part(columns, height);
+    const RECT inside{left, top, right, bottom};
     each_cell(all, [&](int x, int y) {
         if (!Contains(inside, {x, y, x + 1, y + 1}))
             pixels.line(y)[x] = PAPER;
@@ -109,7 +116,8 @@ void clear_frame(CImage &image)
 
 std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
 {
-    const std::shared_ptr<CImage> ink = ink_of_stamp(stamp, page);
+    constexpr int MARGIN = 10; // of them are an inch: slanted lines are longer than their place
+    const std::shared_ptr<CImage> ink = ink_of_stamp(stamp, page, plausible_resolution(page->XRes()) / MARGIN);
     CImage grey;
     if (!ink || !grey.ConvertImageArea(ink.get(), 8, nullptr))
         return nullptr;

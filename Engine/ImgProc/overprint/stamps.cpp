@@ -7,6 +7,7 @@
 
 #include "IMG/likely_resolution.h"
 #include "ImgProc/overprint/stamp_lines.h"
+#include "imgproc.h"
 #include "joined_cells.h"
 
 namespace {
@@ -141,17 +142,38 @@ std::vector<StampCells> find_stamps(const Cells &cells)
     return found;
 }
 
+RECT bounds_of_ink(const PixelMap &parts)
+{
+    std::vector<POINT> ink;
+    each_cell(parts.area, [&](int x, int y) {
+        if (parts.at(x, y) == STAMP_INK)
+            ink.push_back({x, y});
+    });
+    return ink.empty() ? parts.area : bounds_of(ink);
+}
+
 } // namespace
 
-Stamps::Stamps(CImage *page) : page_(page), cellSize_(plausible_resolution(page->XRes()) / CELLS_PER_INCH)
+Stamps::Stamps(CImage *page)
+    : image_(page), page_(page), inks_(Area(page->Bounds()) ? find_stamp_inks(page_, page->BitsPerPixel()) : nullptr)
 {
-    if (page_.width >= cellSize_ && page_.height >= cellSize_)
-        inks_ = find_stamp_inks(page_, page->BitsPerPixel());
+}
+
+// In the size of the print, whatever figure the file has. 0 where letters are so large that their soft edges are as wide as the
+// strokes of a stamp.
+int Stamps::size_of_cells() const
+{
+    constexpr int FINEST = 600; // dpi, as scanners have it
+    CImage bin;
+    check(SetImgErrorCode(ImgConvert2BW(image_, IMG_CONV_SET, 0, uint16_t(inks_->paper() / 2), IMG_RESENH_NO, &bin)));
+    const int dpi = plausible_resolution(resolution_of_print(bin).cx);
+    return dpi <= FINEST ? dpi / CELLS_PER_INCH : 0;
 }
 
 bool Stamps::find()
 {
-    if (inks_)
+    cellSize_ = inks_ ? size_of_cells() : 0;
+    if (cellSize_)
         found_ = find_stamps({page_, cellSize_, *inks_});
     std::erase_if(found_, [this](const StampCells &stamp) { return !stamp.onPrint && !is_slanted(stamp); });
     return !found_.empty();
@@ -194,6 +216,6 @@ std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
     for (const StampCells &stamp : found_)
         if (const std::optional<PixelMap> parts =
                 take_out_stamp(to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.onPrint))
-            taken.push_back({parts->area, std::make_shared<const PixelMap>(*parts)});
+            taken.push_back({bounds_of_ink(*parts), std::make_shared<const PixelMap>(*parts)});
     return taken;
 }

@@ -25,11 +25,13 @@ public:
     std::vector<StampOverPrint> clear_from(CImage &greys) const;
 
 private:
-    const LockedPixels page_;
-    const int cellSize_;
-    std::unique_ptr<StampInks> inks_;
+    int size_of_cells() const;
     PixelMap pixels_of(const StampCells &stamp) const;
     bool is_slanted(const StampCells &stamp) const;
 
+    CImage *const image_;
+    const LockedPixels page_;
+    const std::unique_ptr<StampInks> inks_;
+    int cellSize_ = 0; // pixels
     std::vector<StampCells> found_;
 };

@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <malloc.h>
 #include <map>
 #include <memory>
 #include <poll.h>
@@ -391,8 +392,11 @@ private:
 // for the end of all its children.
 bool is_asked()
 {
-    constexpr int MOST_SILENCE = 2000; // milliseconds
+    constexpr int PAUSE = 50, MOST_SILENCE = 2000; // milliseconds
     pollfd socket{SOCKET, POLLIN, 0};
+    if (poll(&socket, 1, PAUSE) != 0)
+        return true;
+    malloc_trim(0); // whoever reads the page now needs memory, too
     return poll(&socket, 1, MOST_SILENCE) != 0;
 }
 

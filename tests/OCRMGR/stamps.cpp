@@ -1,0 +1,71 @@
+// Words of stamps, in whatever zones a host sets or has found.
+#include "page.h"
+#include "rects.h"
+#include "stamps_over_print.h"
+
+namespace {
+
+// A letter with a slanted stamp in grey beside its text.
+class StampedPage : public Page {
+public:
+    static constexpr RECT STAMP{1100, 900, 2000, 1200};
+
+    StampedPage() : Page(letter(), true)
+    {
+        Sheet stamp(Width(STAMP), Height(STAMP), 300);
+        stamp.font(DEJAVU + "DejaVuSans-Bold.ttf", 20);
+        stamp.move(60, 180);
+        stamp.write(U"PAID 7 MAY 2018");
+        const std::vector<uint8_t> level = stamp.greys();
+        std::vector<uint8_t> slanted(level.size(), 255);
+        const int width = stamp.width(), height = stamp.height();
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                if (const int from = y + (x - width / 2) / 8; from >= 0 && from < height)
+                    slanted[size_t(y * width + x)] = uint8_t(128 + level[size_t(from * width + x)] / 2);
+        const IMG_INFO info{width, height, 300, 300, width, 8};
+        SIZE size{width, height};
+        REQUIRE(ZovPutImgArea(&info, slanted.data(), *this, STAMP.left, STAMP.top, &size) == ZOV_OK);
+    }
+
+    std::string read()
+    {
+        REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
+        return text();
+    }
+
+private:
+    static Sheet letter()
+    {
+        Sheet sheet(2480, 1600, 300);
+        sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
+        for (int y = 300; y < 800; y += 80) {
+            sheet.move(240, y);
+            sheet.write(U"We thank you for the goods that came on Friday, all of them whole");
+        }
+        return sheet;
+    }
+};
+
+} // namespace
+
+TEST_CASE("a slanted stamp is read in the zone that holds it")
+{
+    const std::string words = "PAID 7 MAY 2018";
+    for (const RECT &zone : {StampedPage::STAMP, Widened(StampedPage::STAMP, 40), RECT{0, 0, 2480, 1600}}) {
+        StampedPage page;
+        page.add_zone(zone);
+        CHECK(page.read().ends_with(words));
+    }
+    StampedPage page;
+    CImage &image = *CImage::CheckHandle(page);
+    REQUIRE(stamps_over_print(&image));
+    REQUIRE(ZovLocateZones(page, &StampedPage::STAMP) == ZOV_OK);
+    REQUIRE(image.ZoneCount() == 1);
+    CHECK(Contains(StampedPage::STAMP, image.Zone(0).rect));
+    CHECK(page.read() == words);
+    const RECT above{0, 0, 2480, 820};
+    REQUIRE(ZovLocateZones(page, &above) == ZOV_OK);
+    for (int i = 0; i < image.ZoneCount(); ++i)
+        CHECK(Contains(above, image.Zone(i).rect));
+}
