@@ -1,12 +1,13 @@
 // What the layout makes of a page, step by step: for a page whose columns are merged or whose cells are wrong.
 //
 //   bench_layout_steps FOLDER IMAGE [PAGE]
+//   bench_layout_steps --without STEP IMAGE...   names the images whose zones change when the step is left out
 //
-// names the steps in their order, and draws the blocks after each one that changed them as FOLDER/NN-STEP.png (blue: text, green:
-// tables with their cells, red: pictures, grey: ruling lines and boxes). Orange is the white between columns that was found
-// before (Context::alleys), across which nothing may be joined, or a card (Context::cards). FOLDER/zones.png has the page's zones,
-// numbered in reading order, FOLDER/prepared.png the page before all this, and FOLDER/read.png the black-and-white one that its
-// letters are read from.
+// The first names the steps in their order, and draws the blocks after each one that changed them as FOLDER/NN-STEP.png (blue:
+// text, green: tables with their cells, red: pictures, grey: ruling lines and boxes). What was found before is orange where it is
+// white across which nothing may be joined (Context::alleys), and violet where it is a list, a table or a card (Context::areas).
+// FOLDER/zones.png has the page's zones, numbered in reading order, FOLDER/prepared.png the page before all this, and
+// FOLDER/read.png the black-and-white one that its letters are read from.
 // The function of a step is found by its name. When the zones differ from the last step's, one of the other layouts has won
 // that DECOMP/steady_blocks.h speaks of.
 #include <cstdio>
@@ -33,7 +34,8 @@ enum COLOUR : l_uint32 {
     TABLE_COLOUR = 0x00a00000,
     PICTURE_COLOUR = 0xff000000,
     RULE_COLOUR = 0x90909000,
-    ALLEY_COLOUR = 0xff900000
+    ALLEY_COLOUR = 0xff900000,
+    AREA_COLOUR = 0xa000ff00
 };
 
 fs::path gFolder;
@@ -89,7 +91,16 @@ public:
                         colour, 1);
         outline(rect, colour, 3);
     }
-    void add_alley(const RECT &rect) { outline(rect, ALLEY_COLOUR, 2); }
+    void add_known(const Context &c)
+    {
+        for (const decomp::Alley &alley : c.alleys)
+            outline(alley.rect, ALLEY_COLOUR, 2);
+        for (const decomp::KnownArea &area : c.areas) {
+            outline(area.rect, AREA_COLOUR, 2);
+            for (const decomp::Span &gap : area.gaps)
+                outline({gap.left, area.rect.top, gap.right, area.rect.bottom}, AREA_COLOUR, 1);
+        }
+    }
     void number(const RECT &rect, int number)
     {
         static L_BMF *const font = bmfCreate(nullptr, 20);
@@ -111,17 +122,20 @@ private:
     PIX *canvas_;
 };
 
+void add_rect(std::string &text, const RECT &r)
+{
+    for (const int32_t side : {r.left, r.top, r.right, r.bottom})
+        text += std::to_string(side) + ' ';
+}
+
 std::string state_of(const Context &c)
 {
     std::string state;
-    const auto add = [&state](const RECT &r) {
-        for (const int32_t side : {r.left, r.top, r.right, r.bottom})
-            state += std::to_string(side) + ' ';
-    };
+    const auto add = [&state](const RECT &r) { add_rect(state, r); };
     for (const decomp::Alley &alley : c.alleys)
         add(alley.rect);
-    for (const RECT &card : c.cards)
-        add(card);
+    for (const decomp::KnownArea &area : c.areas)
+        add(area.rect);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active) {
             state += b.type;
@@ -149,10 +163,7 @@ void draw_step(const char *step, const Context &c)
     }
     last = std::move(now);
     Drawing drawing(1);
-    for (const decomp::Alley &alley : c.alleys)
-        drawing.add_alley(alley.rect);
-    for (const RECT &card : c.cards)
-        drawing.add_alley(card);
+    drawing.add_known(c);
     for (int i = 0; i < c.blockCount; ++i)
         if (const decomp::Block &b = c.blocks[i]; b.active)
             drawing.add(b.rect, b.table, b.type);
@@ -173,6 +184,35 @@ void draw_zones(const CImage &page)
     drawing.write("zones");
 }
 
+std::string zones_of(const char *file)
+{
+    HIMG page = nullptr;
+    std::string zones;
+    if (ZovLoadImgFilePage(file, 0, &page) == ZOV_OK && ZovPreprocessImg(page) == ZOV_OK &&
+        ZovLocateZones(page, nullptr) == ZOV_OK)
+        for (int i = 0; i < CImage::CheckHandle(page)->ZoneCount(); ++i) {
+            const CZone &zone = CImage::CheckHandle(page)->Zone(i);
+            zones += zone.type;
+            add_rect(zones, zone.rect);
+            for (size_t k = 0; zone.Table() && k < zone.Table()->Cells().size(); ++k)
+                add_rect(zones, zone.Table()->Cells()[k].rect);
+        }
+    if (page)
+        ZovFreeImg(page);
+    return zones;
+}
+
+void leave_out(const char *step, char **images, char **end)
+{
+    for (; images != end; ++images) {
+        const std::string with = zones_of(*images);
+        decomp::LeaveOutStep(step);
+        if (zones_of(*images) != with)
+            std::puts(*images);
+        decomp::LeaveOutStep(nullptr);
+    }
+}
+
 void save(HIMG page, const char *name)
 {
     if (page)
@@ -184,13 +224,18 @@ void save(HIMG page, const char *name)
 int main(int count, char **arguments)
 {
     if (count < 3) {
-        std::fputs("Usage: bench_layout_steps FOLDER IMAGE [PAGE]\n", stderr);
+        std::fputs("see the head of bench/layout_steps.cpp\n", stderr);
         return 2;
+    }
+    ZovInit(0);
+    ZovSetImgSource(IMG_SOURCE_FILE);
+    if (std::string(arguments[1]) == "--without") {
+        leave_out(arguments[2], arguments + 3, arguments + count);
+        ZovQuit();
+        return 0;
     }
     gFolder = arguments[1];
     fs::create_directories(gFolder);
-    ZovInit(0);
-    ZovSetImgSource(IMG_SOURCE_FILE);
     HIMG page = nullptr;
     ZOVERR code = ZovLoadImgFilePage(arguments[2], count > 3 ? std::atoi(arguments[3]) - 1 : 0, &page);
     if (page && code == ZOV_OK)

@@ -2,53 +2,15 @@
 // passes look into each, and the reading order numbers what is left.
 #include "DECOMP/flow.h"
 
+#include <cstring>
+
 #include "DECOMP/steady_blocks.h"
 #include "DECOMP/steps.h"
-#include "Ground/stop_point.h"
 #include "img.h"
 
 namespace decomp {
 
 namespace {
-
-void FindColumns(Context &c)
-{
-    const PageWords single = SingleWordsOfPage(c);
-    c.words = WordsOfPage(c, single);
-    c.gaps = PageGaps(c);
-    if (c.singleColumn)
-        return;
-    c.terms = FindTerms(c, single);
-    for (const Alley &alley : FindAlleys(c))
-        for (const RECT &part : WithoutTablesAcross(c, alley.rect))
-            c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
-    c.contents = ColumnsOfEntries(c);
-    c.priced = PricedLists(c, single);
-    for (const std::vector<Alley> &more :
-         {AlleysBetweenRules(c), AlleysBetweenBoxes(c), SidesOfPanels(c), AlleysAtFolds(c)})
-        for (const Alley &alley : more)
-            AddAlley(c.alleys, alley);
-    FindSideColumns(c);
-    FindLists(c, single);
-    for (const RECT &gutter : c.words.gutters())
-        for (const RECT &part : WithoutTablesAcross(c, gutter))
-            AddAlley(c.alleys, {part, c.words.height()});
-    FindQuotations(c);
-    std::erase_if(c.contents, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
-    DecideColumnPairs(c);
-    for (const Alley &alley : AlleysBetweenSparseColumns(c))
-        c.alleys.push_back(alley);
-    KeepFigureRows(c);
-    c.figures = TablesOfFigures(c, single);
-    c.figures.insert(c.figures.end(), c.priced.begin(), c.priced.end());
-    c.statements = FindStatements(c, single);
-    for (const Statement &statement : c.statements)
-        c.figures.push_back(statement.rect);
-    c.cellTables = TablesOfCentredCells(c);
-    for (const CellTable &table : c.cellTables)
-        c.figures.push_back(table.rect);
-    KeepFigureTables(c);
-}
 
 // Rules and box sides have done their work when the zones are made.
 void compact_for_export(Context &c)
@@ -75,16 +37,9 @@ int count_text_blocks(const Context &c)
     return count;
 }
 
-bool always(const Context &) { return true; }
 bool several_columns(const Context &c) { return !c.singleColumn; }
 bool words_make_tables(const Context &c) { return c.nonGridded && !c.singleColumn; }
-bool has_cards(const Context &c) { return !c.cards.empty(); }
-
-struct Step {
-    const char *name;
-    void (*run)(Context &);
-    bool (*when)(const Context &) = always;
-};
+bool has_cards(const Context &c) { return !AreasOf(c, CARDS).empty(); }
 
 // Once for all layouts of the page.
 constexpr Step LOOK_AT_SHADES[] = {
@@ -93,7 +48,8 @@ constexpr Step LOOK_AT_SHADES[] = {
 
 // Before the page is cut into blocks.
 constexpr Step LOOK_AT_PAGE[] = {
-    STEP(FindColumns),                       // words and their rows, the white between columns, what is read across it
+    STEP(FindPhrases),                       // words that only a space parts
+    STEP(FindColumns, several_columns),      // in steps of its own (columns/find_columns.cpp)
     STEP(TakeRuledTables),                   // unless one is text in columns
     STEP(FindFramedCards, several_columns),  // that are no table
     STEP(FindOpenTables, words_make_tables), // without upright lines
@@ -146,16 +102,6 @@ constexpr Step FINISH[] = {
     STEP(ReadOnInColumns),   // as the print itself tells, where columns run around inserts
 };
 
-template <size_t COUNT>
-void run(Context &c, const Step (&steps)[COUNT])
-{
-    for (const Step &step : steps) {
-        stop_point();
-        if (step.when(c))
-            RunStep(step.name, c, step.run);
-    }
-}
-
 ZOVERR run_table_passes(Context &c, bool oneZone, bool force)
 {
     ZOVERR code = ZOV_OK;
@@ -188,37 +134,32 @@ void order_as_found(Context &c)
 std::vector<const char *> StepNames()
 {
     std::vector<const char *> names = {"TableNeighbourCuts", "RunTablePasses"};
-    for (const std::vector<const char *> &more : {PipelineStepNames(), SplitStepNames()})
-        names.insert(names.end(), more.begin(), more.end());
-    const auto add = [&](const auto &steps) {
+    for (const std::span<const Step> steps :
+         std::initializer_list<std::span<const Step>>{LOOK_AT_SHADES, LOOK_AT_PAGE, ColumnSearches(), PipelineSteps(),
+                                                      SETTLE_BLOCKS, CUT_BY_WORDS, SplitSteps(), AFTER_TABLES, FINISH})
         for (const Step &step : steps)
-            names.push_back(step.name);
-    };
-    add(LOOK_AT_SHADES);
-    add(LOOK_AT_PAGE);
-    add(SETTLE_BLOCKS);
-    add(CUT_BY_WORDS);
-    add(AFTER_TABLES);
-    add(FINISH);
+            if (std::none_of(names.begin(), names.end(),
+                             [&](const char *name) { return !std::strcmp(name, step.name); }))
+                names.push_back(step.name);
     return names;
 }
 
 ZOVERR FindBlocks(Context &c)
 {
-    run(c, LOOK_AT_PAGE);
+    RunSteps(c, LOOK_AT_PAGE);
     const bool allInOne = SegmentReducedImage(c);
-    run(c, SETTLE_BLOCKS);
+    RunSteps(c, SETTLE_BLOCKS);
     if (allInOne) {
         order_as_found(c);
         return ZOV_OK;
     }
     compact_segment_blocks(c);
     LinesFromSegmentation(c, false);
-    run(c, CUT_BY_WORDS);
+    RunSteps(c, CUT_BY_WORDS);
     ReportDecompProgress(c);
     const ZOVERR code = run_table_passes(c, false, false);
     if (code == ZOV_OK)
-        run(c, AFTER_TABLES);
+        RunSteps(c, AFTER_TABLES);
     ReportDecompProgress(c);
     if (code == ZOV_OK && !count_text_blocks(c))
         take_titles_of_cover(c);
@@ -226,7 +167,7 @@ ZOVERR FindBlocks(Context &c)
         order_as_found(c);
         return code;
     }
-    run(c, FINISH);
+    RunSteps(c, FINISH);
     ReportDecompProgress(c);
     return ZOV_OK;
 }
@@ -235,7 +176,7 @@ ZOVERR LocatePage(Context &c, GreyPage &grey)
 {
     const SecondBinarisation second(c, grey.second_cut());
     const PrintSize printSize(c);
-    run(c, LOOK_AT_SHADES);
+    RunSteps(c, LOOK_AT_SHADES);
     const ZOVERR code = FindSteadyBlocks(c);
     SaveDebugCopies(c);
     compact_for_export(c);

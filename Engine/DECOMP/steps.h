@@ -9,8 +9,9 @@
 //   texts    Where each text begins and ends, by its words and lines.
 //   tables   What is a table, and which are its cells.
 //
-// The road of a page is FindBlocks (flow.cpp): its tables name the steps in their order. One of them calls the pipeline
-// (blocks/pipeline.cpp), which makes blocks, another SplitBlocks (texts/cuts_by_lines.cpp), which cuts them by their lines.
+// The road of a page is FindBlocks (flow.cpp): its tables name the steps in their order. Three of them have steps of their own:
+// FindColumns (columns/find_columns.cpp), which asks the words alone, the pipeline (blocks/pipeline.cpp), which makes blocks, and
+// SplitBlocks (texts/cuts_by_lines.cpp), which cuts them by their lines.
 //
 // A step works on the whole context and answers nothing, unless said otherwise. It never fails: what does not fit
 // into the block table is left out.

@@ -39,7 +39,7 @@ struct Text : DrawnPage {
         block({290, 140, 1910, 760});
         build();
         context.reduced = ReducePage(image.GetBitmapAddress(), image.BytesPerLine(), 2480, 1800, 4);
-        context.words = WordsOfPage(context);
+        FindPhrases(context);
         ColumnSplit(context);
     }
     const Block &operator[](int i) const { return context.blocks[i]; }

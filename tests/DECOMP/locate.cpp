@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "DECOMP/order/order.h"
 #include "DECOMP/steps.h"
 #include "Ground/stop_point.h"
@@ -257,7 +257,7 @@ TEST_CASE("columns go on behind a notice in their own print when it stands in a 
         b.active = decomp::LIVE;
     }
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
+    FindPhrases(c);
     CHECK(decomp::FindInterruptions(c, blocks).empty());
     decomp::Block &frame = blocks.emplace_back();
     frame.type = decomp::BOX;
@@ -307,7 +307,7 @@ TEST_CASE("columns go on behind pictures, with captions or in one column, and en
             table.type = decomp::TABLE;
         }
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
+        FindPhrases(c);
         CHECK(decomp::FindInterruptions(c, blocks).size() == found);
     }
 }
@@ -321,7 +321,7 @@ TEST_CASE("a quotation between columns is found below another one, which lies wi
     for (const RECT &text : texts)
         page.text(text);
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
+    FindPhrases(c);
     std::vector<decomp::Block> blocks(std::size(texts));
     for (size_t i = 0; i < blocks.size(); ++i) {
         blocks[i].type = decomp::TEXT;
@@ -344,10 +344,10 @@ TEST_CASE("a text in the print of the columns around it is set apart, a single l
                                  {860, 1400, 1620, 1380 + lines * 50}})
             page.text(text);
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
+        FindPhrases(c);
         c.alleys = {{{1190, 300, 1290, 1280}}, {{1190, 1700, 1290, 3000}}};
         decomp::FindQuotations(c);
-        CHECK(c.quotations.size() == (lines > 1 ? 1 : 0));
+        CHECK(c.areas.size() == (lines > 1 ? 1 : 0));
     }
 }
 
@@ -458,10 +458,9 @@ TEST_CASE("a column of contents is one text from its first chapter on, prices ar
         }
         c.words = decomp::PageWords(std::move(words));
         c.gaps = decomp::PageGaps(c);
-        c.contents = decomp::ColumnsOfEntries(c);
-        REQUIRE(c.contents.size() == 1);
-        CHECK(SameRect(c.contents[0], {240, 400, 1500, 1060}));
-        CHECK(decomp::HoldsPageNumbers(c, c.contents[0]) != prices);
+        FindContents(c);
+        REQUIRE(c.areas.size() == !prices);
+        CHECK((prices || SameRect(c.areas[0].rect, {240, 400, 1500, 1060})));
         CHECK(!decomp::HoldsPageNumbers(c, {500, 400, 1500, 1060})); // it would cut the titles
     }
 }
@@ -480,9 +479,9 @@ TEST_CASE("chapters far before their titles and pages behind the numbers of thei
     }
     c.words = decomp::PageWords(std::move(words));
     c.gaps = decomp::PageGaps(c);
-    c.contents = decomp::ColumnsOfEntries(c);
-    REQUIRE(c.contents.size() == 1);
-    CHECK(SameRect(c.contents[0], {200, 400, 1500, 980}));
+    FindContents(c);
+    REQUIRE(c.areas.size() == 1);
+    CHECK(SameRect(c.areas[0].rect, {200, 400, 1500, 980}));
 }
 
 TEST_CASE("a small list leaves the page together with its frame")
@@ -493,7 +492,7 @@ TEST_CASE("a small list leaves the page together with its frame")
     for (int y = 500; y < 750; y += 50)
         words.insert(words.end(), {{400, y, 560, y + 30}, {650, y, 700, y + 30}});
     c.words = decomp::PageWords(std::move(words));
-    c.readAcross = {{400, 500, 700, 730}};
+    SetAreas(c, decomp::READ_ACROSS, {{400, 500, 700, 730}});
     for (const int y : {490, 740}) {
         decomp::RuleLine rule;
         rule.x = 375, rule.y = y, rule.length = 350;
@@ -529,7 +528,7 @@ TEST_CASE(
         }
         PageContext c(page);
         c.words = decomp::PageWords(std::move(words));
-        c.readAcross = lists;
+        SetAreas(c, decomp::READ_ACROSS, lists);
         decomp::KeepListsWhole(c);
         CHECK(c.blockCount == (table ? 0 : 3));
     }
@@ -550,7 +549,7 @@ TEST_CASE("no alley runs through a table")
         }
         c.words = decomp::PageWords(std::move(words));
         c.gaps = decomp::PageGaps(c);
-        CHECK(decomp::FindAlleys(c).empty());
+        CHECK(AlleysOfProse(c).empty());
     }
     SUBCASE("whose faint ruling lines are broken, though some of them at the same place")
     {
@@ -565,12 +564,14 @@ TEST_CASE("no alley runs through a table")
                     rule.length = 1000;
                     c.horizontalRules.push_back(rule);
                 }
-            CHECK(decomp::AlleysBetweenRules(c).size() == (spread ? 0 : 1));
+            FindAlleysBetweenRules(c);
+            CHECK(c.alleys.size() == (spread ? 0 : 1));
+            c.alleys.clear();
             const RECT across = {900, 860, 1600, 890}; // a line of text between two rows of tables
             c.words = decomp::PageWords({across});
-            const std::vector<decomp::Alley> alleys = decomp::AlleysBetweenRules(c);
-            CHECK(alleys.size() == (spread ? 0 : 2));
-            for (const decomp::Alley &alley : alleys)
+            FindAlleysBetweenRules(c);
+            CHECK(c.alleys.size() == (spread ? 0 : 2));
+            for (const decomp::Alley &alley : c.alleys)
                 CHECK(!Overlap(alley.rect, across));
         }
     }
@@ -585,9 +586,8 @@ TEST_CASE("columns are found whether their lines stand level or not")
         for (const int left : {200, 860, 1520})
             page.text({left, left == 860 ? 300 + lower : 300, left + 620, 1500});
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        c.gaps = decomp::PageGaps(c);
-        std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+        FindPhrases(c);
+        std::vector<decomp::Alley> alleys = AlleysOfProse(c);
         REQUIRE(alleys.size() == std::size(gutters));
         std::sort(alleys.begin(), alleys.end(), [](const auto &a, const auto &b) { return a.rect.left < b.rect.left; });
         for (size_t i = 0; i < alleys.size(); ++i) {
@@ -606,9 +606,8 @@ TEST_CASE("the white beside a box that stands on a gutter is no gutter")
     for (const RECT &text : {RECT{200, 1200, 760, 1680}, RECT{820, 1275, 1660, 1605}, RECT{1720, 1200, 2280, 1680}})
         page.text(text);
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    c.gaps = decomp::PageGaps(c);
-    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+    FindPhrases(c);
+    const std::vector<decomp::Alley> alleys = AlleysOfProse(c);
     CHECK(alleys.size() == 2);
     for (const decomp::Alley &alley : alleys)
         CHECK(OverlapAcross(alley.rect, {1190, 0, 1290, 1}));
@@ -659,9 +658,8 @@ TEST_CASE("a short heading beside a large one belongs to its own column")
     for (const int left : {696, 1258, 1821})
         page.text({left, 550, left + 510, 2400});
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    c.gaps = decomp::PageGaps(c);
-    const std::vector<decomp::Alley> alleys = decomp::FindAlleys(c);
+    FindPhrases(c);
+    const std::vector<decomp::Alley> alleys = AlleysOfProse(c);
     REQUIRE(alleys.size() == 3);
     for (const decomp::Alley &alley : alleys)
         CHECK(alley.rect.top < (alley.rect.left < 690 ? 400 : 560));
@@ -919,10 +917,9 @@ TEST_CASE("dates at the right margin are read with their entries, where other en
             page.text({200, top + 50, 560, top + 80});
         }
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        c.gaps = decomp::PageGaps(c);
+        FindPhrases(c);
         decomp::DecideColumnPairs(c);
-        CHECK(c.readAcross.size() == others);
+        CHECK(c.areas.size() == others);
     }
 }
 
@@ -937,11 +934,10 @@ TEST_CASE("white between columns ends beside a few labels and their values, and 
             page.text({labels ? 500 : 500 + 22 * (row % 3), y, labels ? 680 + 52 * (row % 3) : 606, y + 30});
         }
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        c.gaps = decomp::PageGaps(c);
+        FindPhrases(c);
         c.alleys = {{{400, 300, 500, 3000}, 30}};
         decomp::DecideColumnPairs(c);
-        REQUIRE(c.readAcross.size() == 1);
+        REQUIRE(c.areas.size() == 1);
         REQUIRE(c.alleys.size() == 1);
         CHECK((c.alleys[0].rect.top > 300) == labels);
     }
@@ -959,8 +955,7 @@ TEST_CASE("two parties with the same labels are read one after the other, cells 
             page.text({1320, y, 1320 + value + 40, y + 30});
         }
         PageContext c(page);
-        c.words = decomp::WordsOfPage(c);
-        c.gaps = decomp::PageGaps(c);
+        FindPhrases(c);
         decomp::DecideColumnPairs(c);
         CHECK(c.alleys.size() == same);
     }
@@ -1083,8 +1078,7 @@ TEST_CASE("an alley parts the addresses above the items of an invoice, though th
         for (const int left : {356, 692, 1393, 1817})
             page.text({left, y, left + 120, y + 30});
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    c.gaps = decomp::PageGaps(c);
+    FindPhrases(c);
     decomp::DecideColumnPairs(c);
     REQUIRE(c.alleys.size() == 1);
     CHECK(c.alleys.front().rect.right <= 800);
@@ -1112,8 +1106,7 @@ TEST_CASE("a sender's column beside the address of a letter goes on beside its p
     for (const int top : {1100, 1300, 1500})
         page.text({266, top, 1710, top + 130});
     PageContext c(page);
-    c.words = decomp::WordsOfPage(c);
-    c.gaps = decomp::PageGaps(c);
+    FindPhrases(c);
     decomp::DecideColumnPairs(c);
     REQUIRE(c.alleys.size() == 1);
     const RECT &alley = c.alleys.front().rect;

@@ -708,7 +708,7 @@ TEST_CASE("columns are read to their ends behind a box that stands across them, 
         for (const Placed &text : texts)
             page.text(text.rect, text.name == 'x' ? example.size : 1);
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         std::vector<Block> blocks = as_blocks(texts);
         for (Block &b : blocks) {
             b.seq = c.blockCount + 1;
@@ -747,7 +747,7 @@ TEST_CASE("cards of a catalogue are read row by row, columns that have pictures 
         for (const Placed &text : texts)
             page.text(text.rect);
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         std::vector<Placed> blocks = texts;
         for (const Placed &text : texts) {
             const RECT &r = text.rect, frame = {r.left - 20, r.top - 20, r.right + 20, r.top + LINES + 20};

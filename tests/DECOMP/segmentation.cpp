@@ -184,7 +184,7 @@ TEST_CASE("text flows around pictures, not around a bar code: beside that, numbe
         DrawnPage page(2480, 3508);
         page.text({200, 300, 1180, 1200});
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         if (isPicture)
             c.photographs = {CODE};
         if (isCode)

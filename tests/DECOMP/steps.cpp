@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_bands.h"
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/blocks/pipeline.h"
+#include "DECOMP/columns/searches.h"
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/ink/print_on_tones.h"
 #include "DECOMP/order/order.h"
@@ -493,7 +493,7 @@ TEST_CASE("rows below a heading are read line by line, though only the heading h
         page.text({1100, y, 1420, y + 30});
     }
     PageContext c(page);
-    c.words = WordsOfPage(c);
+    FindPhrases(c);
     const Words left = c.words.in({300, 500, 800, 700}), right = c.words.in({1000, 500, 1500, 700});
     CHECK(ReadTogether(c, left, right));
     CHECK(KindOf(c, {Column(left), Column(right)}) == ColumnKind::Table);
@@ -527,11 +527,11 @@ TEST_CASE("lines around addresses do not cut a table whose rows are known")
     for (const bool known : {false, true}) {
         CAPTURE(known);
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         c.horizontalRules = {{.y1 = 380, .y2 = 380, .x = 200, .length = 1800},
                              {.y1 = 745, .y2 = 745, .x = 200, .length = 1800}};
         if (known)
-            c.readAcross = {{220, 640, 1850, 1270}};
+            SetAreas(c, READ_ACROSS, {{220, 640, 1850, 1270}});
         FindOpenTables(c);
         CHECK(c.blockCount == !known);
     }
@@ -550,7 +550,7 @@ TEST_CASE("addresses that are read one after the other are no rows of the table 
     for (const bool parted : {false, true}) {
         CAPTURE(parted);
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         if (parted)
             c.alleys = {{{560, 390, 890, 690}, 30}, {{1260, 390, 1590, 690}, 30}};
         for (const RECT &r : texts)
@@ -574,9 +574,9 @@ TEST_CASE("an alley runs along a dark panel with text, none along a dark heading
         page.image.InvertRect(&dark);
     PageContext c(page);
     const TurnedBoxes turned(c);
-    const std::vector<Alley> sides = SidesOfPanels(c);
-    REQUIRE(sides.size() == 1);
-    CHECK((Near(sides[0].rect.left, panel.right, 20) && Height(sides[0].rect) > 3000));
+    FindSidesOfPanels(c);
+    REQUIRE(c.alleys.size() == 1);
+    CHECK((Near(c.alleys[0].rect.left, panel.right, 20) && Height(c.alleys[0].rect) > 3000));
 }
 
 TEST_CASE("lists side by side are known by what repeats: names, in capitals too, and numbers")
@@ -615,10 +615,9 @@ TEST_CASE("lists side by side are known by what repeats: names, in capitals too,
                 write(900 + 1000 * list, 400 + 50 * row, k.number);
             }
         PageContext c(page);
-        c.words = WordsOfPage(c);
-        c.gaps = PageGaps(c);
-        FindLists(c, SingleWordsOfPage(c));
-        CHECK(c.readAcross.size() == k.count);
+        FindPhrases(c);
+        FindLists(c);
+        CHECK(c.areas.size() == k.count);
         CHECK(c.alleys.size() == k.count / 2);
     }
 }
@@ -636,8 +635,7 @@ TEST_CASE("spaces of long lines that end in the white between two columns make n
         }
     }
     PageContext c(page);
-    c.words = WordsOfPage(c);
-    c.gaps = PageGaps(c);
+    FindPhrases(c);
     DecideColumnPairs(c);
     CHECK(!c.pairs.empty());
     for (const ColumnPair &pair : c.pairs)
@@ -660,7 +658,7 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         PageContext c(page);
-        c.cards = k.cards;
+        SetAreas(c, CARDS, k.cards);
         const RECT entries = {300, 400, 900, 680}, years = {k.left, 400, 2180, 400 + 50 * k.lines};
         page.text(entries);
         page.text(years);
@@ -709,7 +707,7 @@ TEST_CASE("labels and values in several blocks become one, but not over another 
         CAPTURE(k.blocks);
         DrawnPage page(2480, 3508);
         PageContext c(page);
-        c.readAcross = {k.known};
+        SetAreas(c, READ_ACROSS, {k.known});
         for (const RECT &r : {labels, first, second, k.between})
             if (!Empty(r))
                 AddZoneBlock(c, r);
@@ -725,7 +723,7 @@ TEST_CASE("contents in two columns stay two texts, keys and what they do become 
         DrawnPage page(2480, 3508);
         PageContext c(page);
         const RECT left = {900 - width, 400, 900, 900}, right = {1000, 400, 1700, 900};
-        c.readAcross = {Hull(left, right)};
+        SetAreas(c, READ_ACROSS, {Hull(left, right)});
         for (const RECT &r : {left, right}) {
             page.text(r);
             AddZoneBlock(c, r);
@@ -752,6 +750,7 @@ TEST_CASE("questions of several lines and their answers are rows of a table, lis
         c.words = PageWords(words);
         c.gaps = PageGaps(c);
         DecideColumnPairs(c);
+        FindAnswers(c);
         REQUIRE(c.pairs.size() == 1);
         for (const Column *column : {&c.pairs[0].left, &c.pairs[0].right})
             AddZoneBlock(c, column->rect);
@@ -1167,14 +1166,14 @@ TEST_CASE("layouts differ by the order in which words are read, not by the edges
     const RECT left = {200, 300, 1100, 1300}, right = {1300, 300, 2200, 1300}, both = Bounds(left, right);
     page.text(left);
     page.text(right);
-    const PageContext whole(page);
-    const PageWords words = WordsOfPage(whole);
+    PageContext whole(page);
+    FindPhrases(whole);
     const auto order = [&](const std::vector<Item> &blocks, int size) {
         Page layout(blocks);
         for (int i = 0; i < layout.blockCount; ++i)
             layout.blocks[i].seq = i;
         layout.scale = size;
-        return WordOrder(layout, words, 1);
+        return WordOrder(layout, whole.words, 1);
     };
     const WordOrder columns = order({{TEXT, left}, {TEXT, right}}, 1);
     const RECT twice = {380, 580, 2220, 2620}, beside = {2580, 580, 4420, 2620};

@@ -1,7 +1,7 @@
 // Tables: ruling lines, the cells that they form, rows and columns between words.
 #include <doctest/doctest.h>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "DECOMP/tables/table_parts.h"
 #include "decomp.h"
 #include "drawn_page.h"
@@ -421,9 +421,9 @@ TEST_CASE("a table of figures has its names and the currency of its amounts, als
         }
     }
     PageContext c(page);
-    const PageWords single = SingleWordsOfPage(c);
-    c.words = WordsOfPage(c, single);
-    const std::vector<RECT> tables = TablesOfFigures(c, single);
+    FindPhrases(c);
+    FindFigures(c);
+    const std::vector<RECT> tables = AreasOf(c, FIGURES);
     REQUIRE(tables.size() == 1);
     CHECK(tables[0].left == 300);
     CHECK(tables[0].right == 1664);
@@ -442,11 +442,10 @@ TEST_CASE("a term of two lines is one where white parts the entries, and two whe
                 page.text({625, y, 1900 - (entry + line) % 3 * 120, y + 30});
             }
         PageContext c(page);
-        const PageWords single = SingleWordsOfPage(c);
-        c.words = WordsOfPage(c, single);
-        const std::vector<decomp::TermRows> terms = FindTerms(c, single);
-        REQUIRE(terms.size() == 1);
-        CHECK(terms[0].tops.size() == (white ? ENTRIES : ENTRIES + 2));
+        FindPhrases(c);
+        FindTerms(c);
+        REQUIRE(c.areas.size() == 1);
+        CHECK(c.areas[0].rows.size() + 1 == (white ? ENTRIES : ENTRIES + 2));
     }
 }
 
@@ -461,9 +460,9 @@ TEST_CASE("items with their prices are one list with the notes below them, and w
             page.text({left, y + 50, left + 600, y + 80});
         }
     PageContext c(page);
-    const PageWords single = SingleWordsOfPage(c);
-    c.words = WordsOfPage(c, single);
-    const std::vector<RECT> lists = PricedLists(c, single);
+    FindPhrases(c);
+    FindPrices(c);
+    const std::vector<RECT> lists = AreasOf(c, PRICES);
     REQUIRE(lists.size() == 2);
     for (const int list : {0, 1}) {
         CHECK(lists[size_t(list)].right == 1200 + 1000 * list);
@@ -482,7 +481,7 @@ TEST_CASE("white beside long names is no gap between columns where upright lines
     for (const bool ruled : {false, true}) {
         CAPTURE(ruled);
         PageContext c(page);
-        c.words = WordsOfPage(c);
+        FindPhrases(c);
         for (const int x : {380, 1250, 1500, 1800})
             if (ruled)
                 c.verticalRules.push_back({.x = x, .y = 395, .length = 620});

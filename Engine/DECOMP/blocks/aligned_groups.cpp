@@ -1,7 +1,7 @@
 // Small blocks side by side in the gaps between stacked, aligned blocks: they are rows, not columns.
 //
 // Aligned blocks form groups; Block::next is the first block of its group, -1 outside of all.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

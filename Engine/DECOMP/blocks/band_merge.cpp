@@ -2,8 +2,8 @@
 //
 // Three signs: two bands of different widths under (over) one that spans both; a low band beside a high one; bands
 // whose rows start and end together. Block::next and prev link the bands of the last kind.
-#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_bands.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

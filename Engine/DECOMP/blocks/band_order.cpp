@@ -4,8 +4,8 @@
 // downwards), then by the free space that they reach into. Rules and boxes take part: what stands above one is read
 // before what stands below. The order then becomes a tree, in which a band hangs under the nearest one above that
 // shares its free span, so that a column is read to its end before the next one starts.
-#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_bands.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

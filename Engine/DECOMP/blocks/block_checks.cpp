@@ -1,5 +1,5 @@
 // Blocks that are not what they seem: noise in margins, text in pictures, text across columns.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

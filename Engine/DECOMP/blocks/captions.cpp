@@ -1,5 +1,5 @@
 // Captions above and below pictures.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

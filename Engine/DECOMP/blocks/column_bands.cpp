@@ -2,7 +2,7 @@
 // much. They show what is narrow, what is a strip at the page's edge, and which lines follow each other evenly.
 #include "DECOMP/blocks/column_bands.h"
 
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

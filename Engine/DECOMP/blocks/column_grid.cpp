@@ -6,7 +6,7 @@
 
 #include <type_traits>
 
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

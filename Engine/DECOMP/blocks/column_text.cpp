@@ -1,6 +1,6 @@
 // Text on the columns of a grid: what belongs to a column, and how well the columns are kept.
-#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_grid.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

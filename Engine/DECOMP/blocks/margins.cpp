@@ -1,5 +1,5 @@
 // Marks in the page margins: specks and slivers go, columns of bullets or numbers stay.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

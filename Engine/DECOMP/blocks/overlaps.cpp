@@ -1,8 +1,8 @@
 // Overlapping blocks: cut by the rules and boxes that cross them, joined, or divided.
 //
 // Block::mark counts the blocks that a block overlaps and Block::prev is one of them.
-#include "DECOMP/blocks/blocks.h"
 #include "DECOMP/blocks/column_grid.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "DECOMP/blocks/sides.h"
 #include "Ground/stop_point.h"
 

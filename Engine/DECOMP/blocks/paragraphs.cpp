@@ -1,5 +1,5 @@
 // Lines that fell into pieces, and lines that make a paragraph.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

@@ -2,11 +2,10 @@
 //
 // The steps are listed once, with the condition under which each runs. A second pass follows when the first leaves so
 // many small pictures that they must be text.
-#include <cstring>
+#include "DECOMP/blocks/pipeline.h"
 
 #include "DECOMP/blocks/blocks.h"
 #include "DECOMP/ink/ink.h"
-#include "Ground/stop_point.h"
 
 namespace decomp {
 
@@ -65,103 +64,96 @@ bool too_many_small_pictures(Context &c)
     return true;
 }
 
-bool always(const Context &, bool) { return true; }
-bool first_pass(const Context &, bool second) { return !second; }
-bool non_gridded(const Context &c, bool) { return c.nonGridded; }
-bool simple_page(const Context &c, bool second)
+bool first_pass(const Context &c) { return !c.secondPass; }
+bool non_gridded(const Context &c) { return c.nonGridded; }
+bool simple_page(const Context &c)
 {
-    return c.singleColumn || second || c.pageHeight < c.unit || c.pageWidth < 2 * c.unit;
+    return c.singleColumn || c.secondPass || c.pageHeight < c.unit || c.pageWidth < 2 * c.unit;
 }
-bool banded(const Context &c, bool) { return c.pipelineMode == BANDED || c.pipelineMode == SIMPLE; }
-
-struct Step {
-    const char *name;
-    void (*run)(Context &);
-    bool (*when)(const Context &, bool secondPass);
-};
+bool banded(const Context &c) { return c.pipelineMode == BANDED || c.pipelineMode == SIMPLE; }
 
 constexpr Step STEPS[] = {
     // rules, boxes and pictures
-    STEP(GatherLeadingBlocks, always), // to the leading region
-    STEP(MergePictures, always),       // with what they cover
-    STEP(ExtendRules, always),         // by short pieces on the same line
-    STEP(DropShortRules, always),      // shorter than an inch
-    STEP(FillSmallBoxes, always),      // with one text
+    STEP(GatherLeadingBlocks), // to the leading region
+    STEP(MergePictures),       // with what they cover
+    STEP(ExtendRules),         // by short pieces on the same line
+    STEP(DropShortRules),      // shorter than an inch
+    STEP(FillSmallBoxes),      // with one text
 
     // margins
-    STEP(DropMarginBlocks, always),  // what the edges of the sheet left
-    STEP(FindMarkerColumns, always), // bullets or numbers beside text
-    STEP(AbsorbSlivers, always),     // specks beside text, strips at the edges
+    STEP(DropMarginBlocks),  // what the edges of the sheet left
+    STEP(FindMarkerColumns), // bullets or numbers beside text
+    STEP(AbsorbSlivers),     // specks beside text, strips at the edges
 
     // words become lines
-    STEP(ResolveContainment, always), // blocks that nearly lie in others
-    STEP(LinkWordsOnLines, always),
+    STEP(ResolveContainment), // blocks that nearly lie in others
+    STEP(LinkWordsOnLines),
     STEP(CorrectSmearedEdges, first_pass), // back by what the smearing added
     STEP(EndAtAlleys, first_pass),
-    STEP(DropIsolatedRules, always), // with nothing on one side
+    STEP(DropIsolatedRules), // with nothing on one side
 
     // lines become texts
     STEP(BandSimplePage, simple_page), // all that stands side by side is one
-    STEP(ChainAlignedText, always),    // lines close below each other, with the same edges
-    STEP(AttachLastLines, always),     // shorter ones below a paragraph
-    STEP(FindCaptions, always),
+    STEP(ChainAlignedText),            // lines close below each other, with the same edges
+    STEP(AttachLastLines),             // shorter ones below a paragraph
+    STEP(FindCaptions),
     STEP(TablesFromRuleStacks, non_gridded),
-    STEP(ResolveOverlapsAndGrid, always), // overlapping blocks, then the regular columns of the page
+    STEP(ResolveOverlapsAndGrid), // overlapping blocks, then the regular columns of the page
     STEP(TablesFromBoxes, non_gridded),
     STEP(TablesFromRows, non_gridded),
-    STEP(JoinGridLineBreaks, always),  // text that fell in two within a column
-    STEP(GroupAlignedColumns, always), // small blocks between aligned ones are rows
-    STEP(MarkGridColumnText, always),
-    STEP(MergeVerticalRuns, always),
-    STEP(JoinHeadlinePieces, always),
-    STEP(JoinSplitLines, always),  // pieces centred above or below a long line
-    STEP(BridgeLinePairs, always), // pairs of lines by the block that spans both
-    STEP(TablesFromLabelColumns, always),
-    STEP(MergeParagraphLines, always),
+    STEP(JoinGridLineBreaks),  // text that fell in two within a column
+    STEP(GroupAlignedColumns), // small blocks between aligned ones are rows
+    STEP(MarkGridColumnText),
+    STEP(MergeVerticalRuns),
+    STEP(JoinHeadlinePieces),
+    STEP(JoinSplitLines),  // pieces centred above or below a long line
+    STEP(BridgeLinePairs), // pairs of lines by the block that spans both
+    STEP(TablesFromLabelColumns),
+    STEP(MergeParagraphLines),
 
     // what is left over
-    STEP(SettleSpanningBlocks, always), // captions and headlines across columns stand apart
-    STEP(MergeVerticalRuns, always),
-    STEP(AbsorbThinStrips, always),
-    STEP(CheckMarginSlivers, always),
-    STEP(MergeSmallBlocks, always), // with their nearest neighbour
-    STEP(DropSpecksOnPictures, always),
-    STEP(BandSideBySide, always), // on pages without columns
+    STEP(SettleSpanningBlocks), // captions and headlines across columns stand apart
+    STEP(MergeVerticalRuns),
+    STEP(AbsorbThinStrips),
+    STEP(CheckMarginSlivers),
+    STEP(MergeSmallBlocks), // with their nearest neighbour
+    STEP(DropSpecksOnPictures),
+    STEP(BandSideBySide), // on pages without columns
     STEP(MergeDownInBands, banded),
-    STEP(MarkGridColumnText, always),
-    STEP(AttachUnderRules, always), // short rules that underline text
-    STEP(MergeStacked, always),
-    STEP(DropTextFilledPictures, always), // frames around text
-    STEP(CutOutOfPictures, always),
+    STEP(MarkGridColumnText),
+    STEP(AttachUnderRules), // short rules that underline text
+    STEP(MergeStacked),
+    STEP(DropTextFilledPictures), // frames around text
+    STEP(CutOutOfPictures),
 
     // bands, what stands in one column
-    STEP(BuildColumnBands, always),
-    STEP(MergeNarrowBands, always),
-    STEP(DropMarginBands, always), // the edge of the next page
-    STEP(FindTextArea, always),
+    STEP(BuildColumnBands),
+    STEP(MergeNarrowBands),
+    STEP(DropMarginBands), // the edge of the next page
+    STEP(FindTextArea),
     STEP(MergeBands, non_gridded), // that make a table or one text
-    STEP(MergeRegularLines, always),
+    STEP(MergeRegularLines),
 
     // last checks, and the order
-    STEP(CheckRulesAndSlivers, always), // noise has no letters
-    STEP(CheckThinBlocks, always),
-    STEP(MergeClusters, always),     // many small blocks close to each other
-    STEP(SettleKeptBlocks, always),  // spanning ones are text again
-    STEP(FindCaptionsAgain, always), // for large pictures without one
-    STEP(SortByBands, always),
-    STEP(MergeLineRuns, always),
-    STEP(MergeRuleUnderLine, always),
+    STEP(CheckRulesAndSlivers), // noise has no letters
+    STEP(CheckThinBlocks),
+    STEP(MergeClusters),     // many small blocks close to each other
+    STEP(SettleKeptBlocks),  // spanning ones are text again
+    STEP(FindCaptionsAgain), // for large pictures without one
+    STEP(SortByBands),
+    STEP(MergeLineRuns),
+    STEP(MergeRuleUnderLine),
 };
 
 bool run_pass(Context &c, bool second)
 {
     for (Block &b : c.blocks)
         b.passFlags = 0;
-    for (const Step &step : STEPS) {
-        stop_point();
-        if (step.when(c, second))
-            RunStep(step.name, c, step.run);
-    }
+    c.upperStart = Context::RECORD_COUNT;
+    c.gridCount = 0;
+    c.pipelineMode = PLAIN;
+    c.secondPass = second;
+    RunSteps(c, STEPS);
     if (!c.overflow && c.blockCount - c.firstWorking < TOO_MANY_BLOCKS)
         return false;
     MergeAllIntoOne(c);
@@ -170,41 +162,21 @@ bool run_pass(Context &c, bool second)
 
 } // namespace
 
-std::vector<const char *> PipelineStepNames()
-{
-    std::vector<const char *> names;
-    for (const Step &step : STEPS)
-        if (std::none_of(names.begin(), names.end(), [&](const char *name) { return !std::strcmp(name, step.name); }))
-            names.push_back(step.name);
-    return names;
-}
-
-bool RunBlockPipeline(Context &c, int smears)
-{
-    c.smearX = c.reduceX * smears;
-    c.smearY = c.reduceY * smears;
-    c.upperStart = Context::RECORD_COUNT;
-    c.gridCount = 0;
-    c.pipelineMode = PLAIN;
-    c.overflow = false;
-
-    merge_noise_neighbours(c);
-    bool allInOne = run_pass(c, false);
-    if (c.overflow)
-        return allInOne;
-    if (too_many_small_pictures(c)) {
-        c.upperStart = Context::RECORD_COUNT;
-        c.gridCount = 0;
-        c.pipelineMode = PLAIN;
-        allInOne = run_pass(c, true);
-    }
-    CompactPipelineBlocks(c);
-    return allInOne;
-}
+std::span<const Step> PipelineSteps() { return STEPS; }
 
 bool SegmentReducedImage(Context &c)
 {
-    const bool allInOne = RunBlockPipeline(c, SmearIntoPieces(c));
+    const int smears = SmearIntoPieces(c);
+    c.smearX = c.reduceX * smears;
+    c.smearY = c.reduceY * smears;
+    c.overflow = false;
+    merge_noise_neighbours(c);
+    bool allInOne = run_pass(c, false);
+    if (!c.overflow) {
+        if (too_many_small_pictures(c))
+            allInOne = run_pass(c, true);
+        CompactPipelineBlocks(c);
+    }
     ReportDecompProgress(c);
     return allInOne;
 }

@@ -1,5 +1,5 @@
 // Raw blocks made clean: contained ones absorbed, the words of a line joined, edges put back where the ink is.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "DECOMP/blocks/sides.h"
 #include "DECOMP/columns/columns.h"
 

@@ -1,5 +1,5 @@
 // Rules, boxes and pictures: gathered in the leading region, joined, and dropped where they mean nothing.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "DECOMP/ink/ink.h"
 
 namespace decomp {

@@ -1,5 +1,5 @@
 // Small, thin and clustered blocks joined with their neighbours.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

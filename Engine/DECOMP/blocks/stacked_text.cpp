@@ -1,5 +1,5 @@
 // Text stacked with aligned edges, and rules that underline text.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

@@ -1,6 +1,6 @@
 // Tables seen in the arrangement of blocks: narrow blocks in a box, text with a column of labels. Tables grow over the
 // rules and the headings at their edges.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

@@ -2,7 +2,7 @@
 //
 // Every block has a score that tells how narrow it is; a row needs the more of it the higher it is. Block::next holds
 // the score, Block::mark tells that a block is in the row at work.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

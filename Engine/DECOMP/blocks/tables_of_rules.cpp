@@ -1,5 +1,5 @@
 // Tables from stacks of horizontal rules.
-#include "DECOMP/blocks/blocks.h"
+#include "DECOMP/blocks/pipeline.h"
 
 namespace decomp {
 

@@ -2,7 +2,7 @@
 //
 // Gaps between neighbouring words that lie below each other and share a strip of white make one, when many lines of prose
 // end on its left and begin on its right.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -382,7 +382,7 @@ bool stands_beside_insert(const Context &c, const std::vector<Alley> &gutters, c
 
 } // namespace
 
-std::vector<Alley> FindAlleys(const Context &c)
+std::vector<Alley> AlleysOfProse(const Context &c)
 {
     std::vector<Alley> alleys = Search(c, c.gaps).alleys();
     std::vector<Alley> more = Search(c, PageGaps::OfUnevenLines(c)).alleys();
@@ -393,22 +393,27 @@ std::vector<Alley> FindAlleys(const Context &c)
     return alleys;
 }
 
+void FindAlleys(Context &c)
+{
+    for (const Alley &alley : AlleysOfProse(c))
+        for (const RECT &part : WithoutTablesAcross(c, alley.rect))
+            c.alleys.push_back({part, alley.wordHeight, alley.sideBar});
+}
+
 RECT WithWhiteAboveAndBelow(const Context &c, const RECT &strip) { return Search(c, c.gaps).extended(strip); }
 
-std::vector<Alley> SidesOfPanels(const Context &c)
+void FindSidesOfPanels(Context &c)
 {
     constexpr int TALL = 2;                // inches
     constexpr int WIDTH = 30, LETTER = 10; // a thirtieth of an inch, a tenth
     const int width = c.xres / WIDTH;
-    std::vector<Alley> sides;
     for (const RECT &panel : TurnedAreas(c)) {
         if (Height(panel) < TALL * c.yres)
             continue;
         for (const int x : {panel.left - width, panel.right})
             if (x > c.xres / LEAST_COLUMN && x < c.pageWidth - c.xres / LEAST_COLUMN)
-                sides.push_back({{x, panel.top, x + width, panel.bottom}, c.yres / LETTER, true});
+                AddAlley(c.alleys, {{x, panel.top, x + width, panel.bottom}, c.yres / LETTER, true});
     }
-    return sides;
 }
 
 void AddAlley(std::vector<Alley> &alleys, const Alley &alley)
@@ -428,7 +433,7 @@ const Alley *AlleyAcross(const Context &c, const RECT &r)
     constexpr int LONG = 5;    // heights of a letter
     constexpr int WHOLE = 90;  // hundredths of the rectangle's height
     constexpr int IN_LINE = 3; // a third of it, with the other alleys in line
-    if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Contains(q, r); }))
+    if (std::ranges::any_of(AreasOf(c, INSERTS), [&](const RECT &q) { return Contains(q, r); }))
         return nullptr; // spaces of two large lines may lie below each other
     const Alley *longest = nullptr;
     int most = 0;

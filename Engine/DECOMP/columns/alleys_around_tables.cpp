@@ -1,6 +1,6 @@
 // A table across two columns of text often leaves white where the white between the columns goes on. There the alley ends
 // above the table and begins again below it.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -128,8 +128,6 @@ private:
 
 } // namespace
 
-std::vector<RECT> TablesAcross(const Context &c, const RECT &alley) { return Search(c, alley).tables(); }
-
 std::vector<RECT> WithoutTablesAcross(const Context &c, const RECT &alley)
 {
     std::vector<RECT> parts;
@@ -138,7 +136,7 @@ std::vector<RECT> WithoutTablesAcross(const Context &c, const RECT &alley)
         if (Height(part) > c.words.height())
             parts.push_back(part);
     };
-    for (const RECT &table : TablesAcross(c, alley)) {
+    for (const RECT &table : Search(c, alley).tables()) {
         add({rest.left, rest.top, rest.right, table.top});
         rest.top = table.bottom;
     }

@@ -1,9 +1,9 @@
 // The white at the folds of a leaflet parts its pages, unless the lines beside it are cells of a table.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
-std::vector<Alley> AlleysAtFolds(const Context &c)
+void FindAlleysAtFolds(Context &c)
 {
     constexpr int LEAST_WHITE = 5; // a fifth of an inch at a fold
     constexpr int HALF_WIDTH = 20; // a twentieth of an inch on each side of it becomes the alley
@@ -23,10 +23,11 @@ std::vector<Alley> AlleysAtFolds(const Context &c)
                 ++(widest < WIDEST_CELL * words.height() ? cells : lines);
             }
         if (cells > lines)
-            return {};
+            return;
         found.push_back({{x - c.xres / HALF_WIDTH, 0, x + c.xres / HALF_WIDTH, c.pageHeight}, words.height(), true});
     }
-    return found;
+    for (const Alley &alley : found)
+        AddAlley(c.alleys, alley);
 }
 
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth)

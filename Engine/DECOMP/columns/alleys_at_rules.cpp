@@ -1,6 +1,6 @@
 // Where ruling lines end on both sides and none crosses: between tables side by side, or a table and a column of text; and
 // between the boxes of a diagram.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -79,40 +79,37 @@ bool is_white(const Context &c, const RECT &gap)
 
 } // namespace
 
-std::vector<Alley> AlleysBetweenBoxes(const Context &c)
+void FindAlleysBetweenBoxes(Context &c)
 {
     std::vector<RECT> boxes;
     for (const RuleBox &box : c.boxes)
         boxes.push_back(box.rect);
-    return AlleysBetweenBoxes(c, std::move(boxes));
+    FindAlleysBetween(c, std::move(boxes));
 }
 
-std::vector<Alley> AlleysBetweenBoxes(const Context &c, std::vector<RECT> boxes)
+void FindAlleysBetween(Context &c, std::vector<RECT> boxes)
 {
     const int narrowest = c.words.height();
     std::erase_if(boxes, [&](const RECT &box) { return c.words.in(box).empty(); });
-    std::vector<Alley> alleys;
     for (const RECT &left : boxes)
         for (const RECT &right : boxes) {
             const RECT gap = {left.right, std::max(left.top, right.top), right.left,
                               std::min(left.bottom, right.bottom)};
-            if (Width(gap) < narrowest || 2 * Height(gap) < std::min(Height(left), Height(right)) ||
-                !is_white(c, gap) ||
-                std::any_of(boxes.begin(), boxes.end(), [&](const RECT &box) { return Overlap(box, gap); }))
-                continue;
-            alleys.push_back({.rect = gap, .wordHeight = c.words.height(), .sparse = true});
+            if (Width(gap) >= narrowest && 2 * Height(gap) >= std::min(Height(left), Height(right)) &&
+                is_white(c, gap) &&
+                std::none_of(boxes.begin(), boxes.end(), [&](const RECT &box) { return Overlap(box, gap); }))
+                AddAlley(c.alleys, {.rect = gap, .wordHeight = c.words.height(), .sparse = true});
         }
-    return alleys;
 }
 
-std::vector<Alley> AlleysBetweenRules(const Context &c)
+void FindAlleysBetweenRules(Context &c)
 {
     const int narrowest = c.xres / 12, widest = c.xres / 2;
     std::vector<const RuleLine *> rules;
     for (const RuleLine &rule : c.horizontalRules)
         if (rule.length > c.xres)
             rules.push_back(&rule);
-    std::vector<Alley> alleys;
+    std::vector<RECT> found;
     for (const RuleLine *before : rules)
         for (const RuleLine *behind : rules) {
             const int left = end_of(*before), right = behind->x;
@@ -120,12 +117,12 @@ std::vector<Alley> AlleysBetweenRules(const Context &c)
                 continue;
             RECT gap = gap_between(c, rules, *before, right);
             if (Empty(gap) ||
-                std::any_of(alleys.begin(), alleys.end(), [&](const Alley &a) { return Overlap(a.rect, gap); }))
+                std::any_of(found.begin(), found.end(), [&](const RECT &other) { return Overlap(other, gap); }))
                 continue;
             gap.top = top_with_titles(c, gap);
-            alleys.push_back({WithWhiteAboveAndBelow(c, gap), c.words.height()});
+            found.push_back(WithWhiteAboveAndBelow(c, gap));
+            AddAlley(c.alleys, {found.back(), c.words.height()});
         }
-    return alleys;
 }
 
 } // namespace decomp

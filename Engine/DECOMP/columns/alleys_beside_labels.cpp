@@ -3,7 +3,7 @@
 //
 // While the lines of such a column count as labels, too, the rows look like a table with holes. It shows as a column by lines
 // that stand beside no label.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {

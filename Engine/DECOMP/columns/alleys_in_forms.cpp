@@ -3,7 +3,7 @@
 //
 // Hardly any gap between words shows the white in the middle, for few lines stand level. That is what tells them from the rows
 // of a table: on both sides lines stand alone, with nothing beside them.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -16,9 +16,9 @@ class Search {
 public:
     explicit Search(const Context &c) : c_(c), height_(std::max(c.words.height(), 1)) {}
 
-    std::vector<Alley> alleys() const
+    std::vector<RECT> alleys() const
     {
-        std::vector<Alley> found;
+        std::vector<RECT> found;
         std::vector<bool> seen(size_t(c_.words.count()));
         for (int first = 0; first < c_.words.count(); ++first) {
             if (seen[size_t(first)] || !begins_line(first))
@@ -34,7 +34,7 @@ public:
                 starts.push_back(r);
             }
             if (const RECT white = white_before(starts); !Empty(white) && !is_known(white))
-                found.push_back({white, height_, false, true});
+                found.push_back(white);
         }
         return found;
     }
@@ -99,8 +99,7 @@ private:
     {
         return std::any_of(c_.alleys.begin(), c_.alleys.end(),
                            [&](const Alley &alley) { return Overlap(alley.rect, white); }) ||
-               std::any_of(c_.readAcross.begin(), c_.readAcross.end(),
-                           [&](const RECT &rows) { return Overlap(rows, white); });
+               std::ranges::any_of(AreasOf(c_, READ_ACROSS), [&](const RECT &r) { return Overlap(r, white); });
     }
 
     // By a line between the rows of a table.
@@ -118,6 +117,10 @@ private:
 
 } // namespace
 
-std::vector<Alley> AlleysBetweenSparseColumns(const Context &c) { return Search(c).alleys(); }
+void FindAlleysInForms(Context &c)
+{
+    for (const RECT &white : Search(c).alleys())
+        c.alleys.push_back({.rect = white, .wordHeight = c.words.height(), .sparse = true});
+}
 
 } // namespace decomp

@@ -4,7 +4,7 @@
 // lines of both end as far from where they begin. Where two such columns stand, others stand at the same distance, and they go
 // on above and below a heading or a word that is too long, though there they may hold nothing but one long entry.
 // Prose stands in such columns, too, but its lines end in words of any length, and other steps find its columns.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -265,6 +265,13 @@ private:
 std::vector<RECT> FindEvenGutters(const Context &c, const PageWords &singleWords)
 {
     return Search(c, singleWords).gutters();
+}
+
+void FindAlleysOfIndexes(Context &c)
+{
+    for (const RECT &gutter : c.words.gutters())
+        for (const RECT &part : WithoutTablesAcross(c, gutter))
+            AddAlley(c.alleys, {part, c.words.height()});
 }
 
 } // namespace decomp

@@ -4,7 +4,7 @@
 // two, and ruled_tables.cpp knows it; what it has left is read card by card.
 #include <array>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
 #include "qvkit/kernels.h"
@@ -141,14 +141,15 @@ bool are_cells(const Context &c, const RECT &table, const std::vector<RECT> &car
 
 void FindFramedCards(Context &c)
 {
-    c.cards = Frames(c).cards();
+    std::vector<RECT> cards = Frames(c).cards();
     for (int i = 0; i < c.blockCount; ++i)
-        if (const RECT &table = c.blocks[i].rect; c.blocks[i].active == GRIDDED && are_cells(c, table, c.cards))
-            std::erase_if(c.cards, [&](const RECT &card) { return Overlap(table, card); });
+        if (const RECT &table = c.blocks[i].rect; c.blocks[i].active == GRIDDED && are_cells(c, table, cards))
+            std::erase_if(cards, [&](const RECT &card) { return Overlap(table, card); });
     DropBlocks(c, [&](const Block &b) { // tables of one column
         return b.active == GRIDDED &&
-               std::any_of(c.cards.begin(), c.cards.end(), [&](const RECT &card) { return Overlap(b.rect, card); });
+               std::any_of(cards.begin(), cards.end(), [&](const RECT &card) { return Overlap(b.rect, card); });
     });
+    SetAreas(c, CARDS, cards);
 }
 
 } // namespace decomp

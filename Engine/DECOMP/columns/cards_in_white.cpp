@@ -2,7 +2,7 @@
 // than within them. Columns do so once by chance. Entries of lists have a line or two; a card is higher.
 //
 // Less white will do where those above end at different heights, since text that goes on in its column begins where it can.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -146,7 +146,7 @@ Found find(const Context &c, const Texts &texts, int white, int leastUneven)
 void FindCardsInWhite(Context &c)
 {
     constexpr int FEWEST_UNEVEN = 2; // rows
-    if (!c.cards.empty())
+    if (!AreasOf(c, CARDS).empty())
         return;
     const int fifth = c.unit / FIFTH;
     const Texts texts = texts_of(c);
@@ -157,7 +157,7 @@ void FindCardsInWhite(Context &c)
         RECT all{};
         for (const RECT &card : row)
             if (!Empty(card)) {
-                c.cards.push_back(card);
+                c.areas.push_back({CARDS, card});
                 all = Hull(all, card);
             }
         for (const Span &gap : found.gaps)

@@ -2,7 +2,7 @@
 //
 // Pictures that begin level stand side by side in columns of text, too, but not twice below each other with white across all of
 // the columns above them.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -176,11 +176,11 @@ private:
 
 void FindCardsWithPictures(Context &c)
 {
-    if (!c.cards.empty())
+    if (!AreasOf(c, CARDS).empty())
         return;
     Search search(c);
     search.run();
-    c.cards = std::move(search.cards);
+    SetAreas(c, CARDS, search.cards);
     for (const RECT &white : search.between)
         AddAlley(c.alleys, {.rect = white, .wordHeight = c.words.height(), .sparse = true});
 }

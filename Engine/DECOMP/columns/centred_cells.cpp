@@ -2,7 +2,7 @@
 //
 // The times stand beside the middle of two lines, so the rows of words are not those of the table, and centred words end
 // anywhere. Here lines make cells first; then cells make rows and columns.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "IMG/marks.h"
 
@@ -84,10 +84,10 @@ class Search {
 public:
     explicit Search(const Context &c) : c_(c), height_(c.words.height()), rows_(cells_of(c.words.rows()), 0) {}
 
-    std::vector<CellTable> tables() const
+    std::vector<KnownArea> tables() const
     {
         constexpr size_t FEWEST_ROWS = 3, FEWEST_CELLS = 3; // of the first row
-        std::vector<CellTable> found;
+        std::vector<KnownArea> found;
         for (size_t r = 0; r < rows_.count(); ++r) {
             stop_point();
             if (rows_[r].words.size() < FEWEST_CELLS)
@@ -156,9 +156,9 @@ private:
         return cells;
     }
 
-    CellTable table_of(const Columns &columns, size_t first, size_t end) const
+    KnownArea table_of(const Columns &columns, size_t first, size_t end) const
     {
-        CellTable table{rows_.area(first, end), {}, {}};
+        KnownArea table = {CELLS, rows_.area(first, end)};
         const int margin = height_ / 4; // ruling lines may lie above and below
         table.rect = Widened(table.rect, margin);
         for (const Span &gap : columns.gaps()) {
@@ -177,6 +177,10 @@ private:
 
 } // namespace
 
-std::vector<CellTable> TablesOfCentredCells(const Context &c) { return Search(c).tables(); }
+void FindCentredCells(Context &c)
+{
+    for (KnownArea &table : Search(c).tables())
+        c.areas.push_back(std::move(table));
+}
 
 } // namespace decomp

@@ -2,7 +2,7 @@
 //
 // Gaps between neighbouring words that share a strip of white make a pair. Lines that stand alone on one side belong to it
 // as far as they go on close by.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "medians.h"
 
 namespace decomp {
@@ -374,13 +374,14 @@ void DecideColumnPairs(Context &c)
         pair.measures = MeasurePair(c, pair.left, pair.right);
         pair.reading = ReadingOf(pair.measures);
     }
-    const std::vector<RECT> lists = c.readAcross;
+    const std::vector<RECT> lists = AreasOf(c, READ_ACROSS);
+    std::vector<RECT> across = lists;
     for (const ColumnPair &pair : c.pairs) {
         const RECT labelled = label_rows_of(labelRows, pair);
         const RECT all = Empty(labelled) ? Hull(pair.left.rect, pair.right.rect) : labelled;
         if (belongs_to_texts(c, pair) || belong_to_lists(lists, pair))
             continue;
-        if (std::any_of(c.quotations.begin(), c.quotations.end(), [&](const RECT &q) { return Overlap(q, all); }))
+        if (std::ranges::any_of(AreasOf(c, INSERTS), [&](const RECT &q) { return Overlap(q, all); }))
             continue; // between large letters are wide spaces
         const RECT gap = {pair.left.rect.right + 1, all.top, pair.right.rect.left - 1, all.bottom};
         // A full column may end there by itself: prose, or the prices before the names of the next list. What stands in the
@@ -393,7 +394,7 @@ void DecideColumnPairs(Context &c)
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
         } else if (rows && !c.words.any_in(gap) && (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
-            add_rows(c.readAcross, all);
+            add_rows(across, all);
             take_out_of_alleys(c, all, gap, labels);
         } else if (!is_part_of_labels(c, labelRows, pair) &&
                    ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
@@ -401,7 +402,8 @@ void DecideColumnPairs(Context &c)
             apart.push_back(pair);
         }
     }
-    std::sort(c.readAcross.begin(), c.readAcross.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    std::sort(across.begin(), across.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
+    SetAreas(c, READ_ACROSS, across);
     const bool known = !c.alleys.empty(); // of a page with columns of prose; notices beside them end no column
     const auto lengthens_one = [&](const RECT &white) { // through two it would run past a heading between articles
         const auto overlaps = [&](const Alley &alley) { return Overlap(alley.rect, white); };

@@ -2,7 +2,7 @@
 //
 // The numbers that dots lead to are gathered by their right edge, with those of chapters, which often have no dots. The column
 // reaches from there to where its lines begin.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "imgproc.h"
 #include "medians.h"
@@ -315,6 +315,11 @@ bool HoldsPageNumbers(const Context &c, const RECT &column)
     return 100 * inOrder >= FEWEST * numbers;
 }
 
-std::vector<RECT> ColumnsOfEntries(const Context &c) { return Search(c).columns(); }
+void FindContents(Context &c)
+{
+    std::vector<RECT> columns = Search(c).columns();
+    std::erase_if(columns, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
+    SetAreas(c, CONTENTS, columns);
+}
 
 } // namespace decomp

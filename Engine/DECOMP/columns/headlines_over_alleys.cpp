@@ -2,7 +2,7 @@
 //
 // Where one of them stands close to a column, smearing would join the two, and their text would reach into the next column. Above
 // them the columns may have ended as well.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 

@@ -2,7 +2,7 @@
 //
 // Names, streets and numbers, and beside them the same once more. Folded over each other, the lists leave the same white free,
 // and hold words where the first one has words. A table names its rows once, and has figures from there on.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -228,14 +228,14 @@ private:
 
 } // namespace
 
-void FindLists(Context &c, const PageWords &singleWords)
+void FindLists(Context &c)
 {
     std::vector<std::vector<RECT>> found = Lists(c, c.words.rows()).side_by_side();
     if (found.empty() && c.words.typed()) // single spaces may part its columns
-        found = Lists(c, PageRows(singleWords.in(singleWords.area()), c.words.height() / 2)).side_by_side();
+        found = Lists(c, PageRows(c.singleWords.in(c.singleWords.area()), c.words.height() / 2)).side_by_side();
     for (const std::vector<RECT> &lists : found)
         for (size_t i = 0; i < lists.size(); ++i) {
-            c.readAcross.push_back(lists[i]);
+            c.areas.push_back({READ_ACROSS, lists[i]});
             if (i) {
                 const RECT both = Hull(lists[i - 1], lists[i]);
                 const RECT white = {lists[i - 1].right, both.top, lists[i].left, both.bottom};

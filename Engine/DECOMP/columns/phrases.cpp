@@ -1,7 +1,7 @@
 // Which words of a line make a phrase: those with no more than a space between them, and no gutter.
 #include <algorithm>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -39,10 +39,8 @@ std::vector<RECT> joined_at_spaces(const PageWords &words, const std::vector<REC
     return joined;
 }
 
-} // namespace
-
 // Neither specks nor what is as high as a picture or lies in one.
-PageWords SingleWordsOfPage(const Context &c)
+PageWords single_words_of(const Context &c)
 {
     constexpr int SPECK = 40;  // a fortieth of an inch
     constexpr int HIGHEST = 2; // half an inch
@@ -55,13 +53,17 @@ PageWords SingleWordsOfPage(const Context &c)
     return PageWords(std::move(words));
 }
 
-PageWords WordsOfPage(const Context &c, const PageWords &single)
+} // namespace
+
+void FindPhrases(Context &c)
 {
+    c.singleWords = single_words_of(c);
     std::vector<RECT> gutters;
     if (!c.singleColumn)
-        gutters = FindEvenGutters(c, single);
-    std::vector<RECT> joined = joined_at_spaces(single, gutters);
-    return {std::move(joined), single, std::move(gutters)};
+        gutters = FindEvenGutters(c, c.singleWords);
+    std::vector<RECT> joined = joined_at_spaces(c.singleWords, gutters);
+    c.words = {std::move(joined), c.singleWords, std::move(gutters)};
+    c.gaps = PageGaps(c);
 }
 
 } // namespace decomp

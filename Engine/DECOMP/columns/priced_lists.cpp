@@ -2,7 +2,7 @@
 //
 // Prices end at one edge, and each stands on the line of its item, but beside the lines of the notes there is none. So neither rows
 // nor columns of the page show what belongs together, least of all where two lists stand side by side.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -134,6 +134,6 @@ private:
 
 } // namespace
 
-std::vector<RECT> PricedLists(const Context &c, const PageWords &singleWords) { return Search(c, singleWords).lists(); }
+void FindPrices(Context &c) { SetAreas(c, PRICES, Search(c, c.singleWords).lists()); }
 
 } // namespace decomp

@@ -3,7 +3,7 @@
 // A line is large when its tallest word is a quarter taller than those of the columns. Spaces of a text are narrower
 // than its letters are high, and the room around a quotation is wider. Only a headline may have wider ones, as over the fold of
 // a magazine.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -314,14 +314,16 @@ void FindQuotations(Context &c)
     if (c.alleys.empty())
         return;
     const Search search(c);
+    std::vector<RECT> quotations, decks;
     for (const RECT &quotation : search.quotations())
         if (const RECT deck = search.deck_with(quotation); Empty(deck))
-            c.quotations.push_back(quotation);
-        else if (!c.decks.empty() && Overlap(c.decks.back(), deck))
-            c.decks.back() = Hull(c.decks.back(), deck);
+            quotations.push_back(quotation);
+        else if (!decks.empty() && Overlap(decks.back(), deck))
+            decks.back() = Hull(decks.back(), deck);
         else
-            c.decks.push_back(deck);
-    c.quotations.insert(c.quotations.end(), c.decks.begin(), c.decks.end());
+            decks.push_back(deck);
+    SetAreas(c, QUOTATIONS, quotations);
+    SetAreas(c, DECKS, decks);
 }
 
 } // namespace decomp

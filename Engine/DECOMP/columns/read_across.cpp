@@ -6,8 +6,8 @@
 // many times larger one is.
 #include <cmath>
 
-#include "DECOMP/columns/columns.h"
 #include "DECOMP/columns/read_across_rule.h"
+#include "DECOMP/columns/searches.h"
 #include "medians.h"
 
 namespace decomp {

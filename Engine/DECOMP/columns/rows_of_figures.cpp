@@ -1,5 +1,5 @@
 // Two columns of figures whose lines stand level are rows, though each is as full as prose.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "IMG/marks.h"
 #include "imgproc.h"
 #include "medians.h"
@@ -90,13 +90,15 @@ bool IsAmount(const Context &c, const RECT &word, int letterHeight)
 void KeepFigureRows(Context &c)
 {
     const std::vector<RECT> figures = parted_figures(c);
+    std::vector<RECT> rows = AreasOf(c, READ_ACROSS);
     for (const RECT &table : figures) {
-        std::erase_if(c.readAcross, [&](const RECT &rows) { return Overlap(rows, table); });
+        std::erase_if(rows, [&](const RECT &r) { return Overlap(r, table); });
         std::erase_if(c.alleys, [&](const Alley &alley) {
             return OverlapAcross(alley.rect, table) && 2 * Height(Intersect(alley.rect, table)) > Height(alley.rect);
         });
     }
-    c.readAcross.insert(c.readAcross.begin(), figures.begin(), figures.end());
+    rows.insert(rows.begin(), figures.begin(), figures.end());
+    SetAreas(c, READ_ACROSS, rows);
 }
 
 } // namespace decomp

@@ -5,7 +5,7 @@
 //
 // Two columns of text are as level as labels and values where both are set in the same lines. What tells them apart is
 // where things begin: a label stands beside the first line of its value, a line of a column beside any other.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 

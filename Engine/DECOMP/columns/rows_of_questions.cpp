@@ -4,7 +4,7 @@
 // question. A question is read to its end before its answer.
 #include <algorithm>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 
@@ -51,6 +51,22 @@ std::vector<int> QuestionsIn(const Context &c, const ColumnPair &pair)
             return {};
     }
     return tops.size() < FEWEST || alone <= level ? std::vector<int>() : tops;
+}
+
+void FindAnswers(Context &c)
+{
+    const std::vector<RECT> rows = AreasOf(c, READ_ACROSS);
+    for (const ColumnPair &pair : c.pairs) {
+        KnownArea answers = {ANSWERS, Hull(pair.left.rect, pair.right.rect)};
+        if (std::none_of(rows.begin(), rows.end(), [&](const RECT &r) { return Contains(r, answers.rect); }))
+            continue;
+        const std::vector<int> tops = QuestionsIn(c, pair);
+        if (tops.empty() || tops.size() >= size_t(pair.left.count())) // rows that any text has
+            continue;
+        answers.gaps = {{pair.left.rect.right, pair.right.rect.left}};
+        answers.rows.assign(tops.begin() + 1, tops.end());
+        c.areas.push_back(std::move(answers));
+    }
 }
 
 } // namespace decomp

@@ -3,7 +3,7 @@
 //
 // Sections with a few terms each confirm each other, as those of a reference card do, though their explanations begin at other
 // places.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "medians.h"
 
@@ -39,7 +39,7 @@ public:
         heightOfLine_ = heights.empty() ? 0 : value_at(heights, heights.size() * 9 / 10);
     }
 
-    std::vector<TermRows> find()
+    std::vector<KnownArea> find()
     {
         find_sections(FEWEST_TERMS);
         std::erase_if(sections_, [this, all = sections_](const Section &s) { return are_of_table(s, all); });
@@ -47,11 +47,11 @@ public:
             find_sections(FEWEST_IN_COLUMN);
         std::stable_sort(sections_.begin(), sections_.end(), // of two that share lines the longer one is no chance
                          [](const Section &a, const Section &b) { return a.lines.size() > b.lines.size(); });
-        std::vector<TermRows> found;
+        std::vector<KnownArea> found;
         for (const Section &section : sections_)
-            if (const TermRows rows = with_whole_lines(section); std::none_of(
-                    found.begin(), found.end(), [&](const TermRows &other) { return Overlap(other.rect, rows.rect); }))
-                found.push_back(rows);
+            if (KnownArea rows = with_whole_lines(section); std::none_of(
+                    found.begin(), found.end(), [&](const KnownArea &other) { return Overlap(other.rect, rows.rect); }))
+                found.push_back(std::move(rows));
         return found;
     }
 
@@ -356,9 +356,9 @@ private:
         return 100 * *std::min_element(between.begin(), between.end()) > APART * usual ? TOGETHER * usual / 100 : 0;
     }
 
-    TermRows with_whole_lines(const Section &section) const
+    KnownArea with_whole_lines(const Section &section) const
     {
-        TermRows found;
+        KnownArea found = {.kind = TERMS};
         const int end = next_column(section), longestStep = longest_step_in_term(section);
         int right = section.left; // of the terms
         for (size_t l = 0; l < section.lines.size(); ++l) {
@@ -369,13 +369,12 @@ private:
                 r = Hull(r, words_[w].rect);
             const bool termGoesOn =
                 l && !Empty(section.lines[l - 1].term) && step_from_line_above(section, l) <= longestStep;
-            if ((!Empty(line.term) && !termGoesOn) ||
-                found.tops.empty()) // an explanation may go on from the column before
-                found.tops.push_back(r.top);
+            if (l && !Empty(line.term) && !termGoesOn)
+                found.rows.push_back(r.top);
             right = std::max(right, int(line.term.right));
             found.rect = Hull(found.rect, r);
         }
-        found.middle = (right + section.edge) / 2;
+        found.gaps = {{right, section.edge}};
         return found;
     }
 
@@ -400,9 +399,10 @@ private:
 
 } // namespace
 
-std::vector<TermRows> FindTerms(const Context &c, const PageWords &singleWords)
+void FindTerms(Context &c)
 {
-    return Search(c, singleWords).find();
+    for (KnownArea &terms : Search(c, c.singleWords).find())
+        c.areas.push_back(std::move(terms));
 }
 
 } // namespace decomp

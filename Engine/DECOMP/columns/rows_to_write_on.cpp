@@ -2,7 +2,7 @@
 //
 // A line to write on stands at the foot of a row and fills the room behind a word, up to the next one or to the margin. Rows
 // follow each other as long as each has one; where none stands between two words, they are read like any text.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 

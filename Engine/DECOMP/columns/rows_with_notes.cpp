@@ -1,7 +1,7 @@
 // Lines that end with a year, a place or a page number at one edge.
 #include <algorithm>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 
 namespace decomp {
 

@@ -3,7 +3,7 @@
 // The names of the columns stand on the line below them, one with four lines, the next with one. Row by row they are no rows, and
 // a name over several columns closes the white between these. What tells the head is the ruling line that parts it from the
 // figures: it goes up to the first line that lies over all of them, or as far as its lines follow each other.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 #include "IMG/marks.h"
 #include "medians.h"
@@ -23,7 +23,7 @@ public:
     }
 
     // Its rectangle is empty when it is none.
-    Statement find()
+    KnownArea find()
     {
         if (!first_ || !begins_here())
             return {};
@@ -41,7 +41,7 @@ public:
         const RECT table = {all.left, top_of(head), all.right, bottom()};
         const std::vector<Span> columns = gaps(head);
         const bool isPlain = head + 1 == first_ && !hasSigns_; // other steps know its columns and rows
-        return isPlain || cuts_lines(table) ? Statement{} : Statement{table, line_.top, columns};
+        return isPlain || cuts_lines(table) ? KnownArea{} : KnownArea{STATEMENT, table, columns, {line_.top}};
     }
 
 private:
@@ -369,32 +369,23 @@ bool has_upright_lines(const Context &c, const RECT &area)
 
 } // namespace
 
-std::vector<Statement> FindStatements(const Context &c, const PageWords &singleWords)
+void FindStatements(Context &c)
 {
     constexpr int NARROWEST = 2; // inches
     std::vector<RECT> lines;
-    std::vector<Statement> found;
     for (const RuleLine &rule : c.horizontalRules)
         if (rule.length > NARROWEST * c.xres)
             lines.push_back({rule.x, std::min(rule.y1, rule.y2), rule.x + rule.length, std::max(rule.y1, rule.y2)});
     std::sort(lines.begin(), lines.end(), [](const RECT &a, const RECT &b) { return a.top < b.top; });
     for (const RECT &line : lines) {
         stop_point();
-        if (std::any_of(found.begin(), found.end(),
-                        [&](const Statement &s) { return line.top < s.rect.bottom && OverlapAcross(line, s.rect); }))
+        if (std::ranges::any_of(AreasOf(c, STATEMENT),
+                                [&](const RECT &s) { return line.top < s.bottom && OverlapAcross(line, s); }))
             continue;
-        if (Statement statement = Search(c, singleWords, line).find();
+        if (KnownArea statement = Search(c, c.singleWords, line).find();
             !Empty(statement.rect) && !has_upright_lines(c, statement.rect))
-            found.push_back(std::move(statement));
+            c.areas.push_back(std::move(statement));
     }
-    return found;
-}
-
-bool IsAllOf(const Context &c, const RECT &table, const RECT &block)
-{
-    constexpr int NEAR = 10; // a tenth of an inch
-    return Contains(Widened(table, c.xres / NEAR, c.yres / NEAR), block) &&
-           Contains(Widened(block, c.xres / NEAR, c.yres / NEAR), table);
 }
 
 } // namespace decomp

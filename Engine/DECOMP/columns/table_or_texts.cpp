@@ -8,7 +8,7 @@
 #include <functional>
 #include <numeric>
 
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "IMG/marks.h"
 #include "img.h"
 #include "imgproc.h"

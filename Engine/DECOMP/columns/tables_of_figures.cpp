@@ -2,7 +2,7 @@
 //
 // Rows with two amounts and more follow each other, and names stand before them. The white between their columns is as wide as
 // that between texts, and may run down as far; but a number belongs to the words on its line, whatever stands above and below.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
 
 namespace decomp {
@@ -144,16 +144,13 @@ bool BelongToFigures(const Context &c, const Column &figures, const Column &besi
            !(beside.prose() && 2 * CountLetters(c, beside).names < beside.count());
 }
 
-std::vector<RECT> TablesOfFigures(const Context &c, const PageWords &singleWords)
-{
-    return Search(c, singleWords).tables();
-}
+void FindFigures(Context &c) { SetAreas(c, FIGURES, Search(c, c.singleWords).tables()); }
 
 // Columns of text may stand above the table and below it.
-void KeepFigureTables(Context &c)
+void EndAlleysAtTables(Context &c)
 {
     constexpr int LEAST = 6; // heights of a letter that are left of an alley
-    for (const RECT &table : c.figures) {
+    for (const RECT &table : AreasOf(c, WHOLE_ROWS)) {
         std::vector<Alley> alleys;
         for (Alley alley : c.alleys) {
             const RECT whole = alley.rect;

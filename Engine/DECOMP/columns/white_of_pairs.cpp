@@ -3,7 +3,7 @@
 // Texts and pictures go on above and below the pair, on either side of the white, and it ends where one lies across it. A
 // longer line of the left column may only make it narrower: the sender's address stands beside the address of a letter,
 // and beside its paragraphs. Whether these longer columns are read down, too, is asked again.
-#include "DECOMP/columns/columns.h"
+#include "DECOMP/columns/searches.h"
 #include "img.h"
 #include "imgproc.h"
 
@@ -23,7 +23,8 @@ public:
         const RECT all = Hull(pair.left.rect, pair.right.rect);
         white_ = {pair.left.rect.right, all.top, pair.right.rect.left, all.bottom};
         around_ = c.photographs;
-        around_.insert(around_.end(), c.readAcross.begin(), c.readAcross.end());
+        const std::vector<RECT> rows = AreasOf(c, READ_ACROSS);
+        around_.insert(around_.end(), rows.begin(), rows.end());
         for (const RECT &panel : TurnedAreas(c))
             if (!Overlap(panel, all))
                 around_.push_back(panel);

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "DECOMP/page/context.h"
+#include "DECOMP/page/page.h"
 #include "img.h"
 
 namespace decomp {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "DECOMP/ink/page_shades.h"
-#include "DECOMP/page/context.h"
+#include "DECOMP/page/page.h"
 
 namespace decomp {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "DECOMP/page/context.h"
+#include "DECOMP/page/page.h"
 
 namespace decomp {
 

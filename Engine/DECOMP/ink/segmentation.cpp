@@ -191,7 +191,7 @@ void take_photographs(Context &c, ReducedBitmap &page)
 void take_cards(Context &c, ReducedBitmap &page)
 {
     constexpr int STROKE = 3; // reduced pixels
-    for (const RECT &card : c.cards) {
+    for (const RECT &card : AreasOf(c, CARDS)) {
         const RECT inner = Widened(ToReduced(c, card), -1);
         for (const RECT &side : Rim(inner, Widened(inner, 1 + STROKE)))
             ClearRect(page, side);
@@ -387,8 +387,7 @@ int SmearIntoPieces(Context &c)
     clear_tables_and_outside(c, page);
     take_photographs(c, page);
     take_cards(c, page);
-    for (const Alley &alley : AlleysBetweenBoxes(c, ScanComponents(c, page)))
-        AddAlley(c.alleys, alley);
+    FindAlleysBetween(c, ScanComponents(c, page));
     ReportDecompProgress(c);
 
     clear_line_blocks(c, page, 1);

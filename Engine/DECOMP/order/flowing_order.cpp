@@ -50,7 +50,7 @@ public:
     {
         take_texts(blocks);
         find_places();
-        if (!has_columns() || !c.cards.empty())
+        if (!has_columns() || !AreasOf(c, CARDS).empty())
             return;
         find_headlines();
         find_inserts();

@@ -165,8 +165,8 @@ private:
     // Between columns: it goes on behind nothing.
     bool is_quotation(const RECT &text) const
     {
-        return std::any_of(c_.quotations.begin(), c_.quotations.end(),
-                           [&](const RECT &r) { return Contains(Widened(r, near_), text); });
+        return std::ranges::any_of(AreasOf(c_, INSERTS),
+                                   [&](const RECT &r) { return Contains(Widened(r, near_), text); });
     }
 
     bool stands_beside_text(const RECT &text) const

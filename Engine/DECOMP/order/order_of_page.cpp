@@ -54,9 +54,10 @@ std::vector<Block> in_reading_order(const Context &c, std::vector<Block> blocks)
         line.rect = {rule.x1, std::min(rule.y1, rule.y2), rule.x2, std::max(rule.y1, rule.y2) + 1};
         blocks.push_back(line);
     }
-    OrderWithCards(blocks, c.cards,
+    const std::vector<RECT> decks = AreasOf(c, DECKS);
+    OrderWithCards(blocks, AreasOf(c, CARDS),
                    {c.pageWidth, c.pageHeight, c.unit / SHORT_UNIT, c.unit / BAND_UNIT, &c.alleys, &interruptions,
-                    false, &titles, &c.decks});
+                    false, &titles, &decks});
     for (Block &b : blocks) {
         b.type = b.link2 ? char(CAPTION) : b.type;
         for (const auto &[wide, own] : widened)

@@ -13,6 +13,7 @@
 #include <memory>
 #include <vector>
 
+#include "DECOMP/page/known_areas.h"
 #include "DECOMP/page/page_gaps.h"
 #include "DECOMP/words/words.h"
 #include "measures.h"
@@ -205,27 +206,6 @@ struct Alley {
     bool sparse = false;  // single lines stand beside it, far apart: one on either side is enough to be cut
 };
 
-// A table of figures below a head that ruling lines part from them.
-struct Statement {
-    RECT rect{};
-    int figures = 0;        // where they begin below the head
-    std::vector<Span> gaps; // between the columns; the sign of a currency belongs to the figure behind it
-};
-
-// A table of cells with centred lines.
-struct CellTable {
-    RECT rect{};
-    std::vector<Span> gaps; // between the columns
-    std::vector<int> rows;  // where they part
-};
-
-// Terms with what they mean, as a glossary or a reference card has them (columns/rows_of_terms.cpp).
-struct TermRows {
-    RECT rect{};
-    int middle = 0;        // between the terms and their explanations
-    std::vector<int> tops; // of the terms
-};
-
 enum PipelineMode { PLAIN = 0, BANDED = 1, SIMPLE = 2, COLUMNS = 3 };
 
 struct Context {
@@ -273,23 +253,16 @@ struct Context {
     // What the page shows before anything is joined.
     std::vector<RECT> photographs; // of a grey or colour page; and bar codes
     std::vector<RECT> barCodes;    // once more: no text flows around these
-    PageWords words;
-    PageGaps gaps; // between them
+    PageWords singleWords;
+    PageWords words; // joined to phrases
+    PageGaps gaps;   // between them
     std::vector<Alley> alleys;
     std::vector<ColumnPair> pairs;
-    std::vector<RECT> quotations; // set large between columns
-    std::vector<RECT> decks;      // those among them that stand at the head of their article
-    std::vector<RECT> contents;   // columns of entries with the numbers of their pages, each one text
-    std::vector<TermRows> terms;
-    std::vector<RECT> readAcross; // what is surely read row by row
-    std::vector<RECT> figures;    // tables of figures, whose rows nothing parts
-    std::vector<Statement> statements;
-    std::vector<CellTable> cellTables;
-    std::vector<RECT> cards;  // side by side and below each other, each read for itself
-    std::vector<RECT> priced; // those with notes below their items, as menus have them
+    std::vector<KnownArea> areas;
 
     // What the pipeline knows.
     int pipelineMode = PLAIN;
+    bool secondPass = false;    // when the first left many small pictures, which must be text
     int smearX = 0, smearY = 0; // how far that grew each block
     int gridCount = 0;
     ColumnGrid grids[2];

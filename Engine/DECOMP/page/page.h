@@ -4,6 +4,7 @@
 #include "DECOMP/page/block_lines.h"
 #include "DECOMP/page/block_ops.h"
 #include "DECOMP/page/grey_page.h"
+#include "DECOMP/page/known_areas.h"
 #include "DECOMP/page/likely_resolution.h"
 #include "DECOMP/page/print_size.h"
 #include "DECOMP/page/reduced.h"

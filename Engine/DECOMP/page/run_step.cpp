@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "DECOMP/page/page.h"
+#include "Ground/stop_point.h"
 
 namespace decomp {
 
@@ -16,6 +17,15 @@ bool StepRuns(const char *name)
 {
     const char *leftOut = gLeftOut;
     return !leftOut || std::strcmp(leftOut, name) != 0;
+}
+
+void RunSteps(Context &c, std::span<const Step> steps)
+{
+    for (const Step &step : steps) {
+        stop_point();
+        if (step.when(c))
+            RunStep(step.name, c, step.run);
+    }
 }
 
 void WatchSteps(void (*watch)(const char *, const Context &)) { gWatch = watch; }

@@ -2,7 +2,7 @@
 // shows what each step left (bench/layout_steps.cpp draws it).
 #pragma once
 
-#include <vector>
+#include <span>
 
 namespace decomp {
 
@@ -15,9 +15,16 @@ bool StepRuns(const char *name);
 void WatchSteps(void (*watch)(const char *step, const Context &));
 void StepDone(const char *step, const Context &);
 
-// A row in a table of steps: the function under its own name, and what the table's record has behind it.
+// A row in a table of steps: STEP names it as its function, and says when it runs if that is not always.
+struct Step {
+    const char *name;
+    void (*run)(Context &);
+    bool (*when)(const Context &) = [](const Context &) { return true; };
+};
 #define STEP(function, ...)                                                                                            \
     Step { #function, function __VA_OPT__(, ) __VA_ARGS__ }
+
+void RunSteps(Context &, std::span<const Step>);
 
 template <class Work>
 void RunStep(const char *name, Context &c, Work work)

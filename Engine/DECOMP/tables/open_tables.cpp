@@ -204,7 +204,7 @@ private:
         constexpr int WIDER = 150; // hundredths of the rows' width
         const int near = c_.yres / 3;
         const RECT around = Widened(area, 0, near);
-        return std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &rows) {
+        return std::ranges::any_of(AreasOf(c_, READ_ACROSS), [&](const RECT &rows) {
             return Overlap(rows, area) && WIDER * Width(rows) > 100 * Width(area) &&
                    (rows.top < around.top || rows.bottom > around.bottom);
         });
@@ -318,14 +318,10 @@ void FindOpenTables(Context &c)
         return std::none_of(c.blocks.begin(), c.blocks.begin() + c.blockCount,
                             [&](const Block &b) { return Overlap(b.rect, table); });
     };
-    for (const CellTable &table : TablesOfPicturedRows(c))
+    for (KnownArea &table : TablesOfPicturedRows(c))
         if (is_free(table.rect)) // of ruling lines
-            c.cellTables.push_back(table);
-    std::vector<RECT> tables;
-    for (const Statement &statement : c.statements)
-        tables.push_back(statement.rect);
-    for (const CellTable &table : c.cellTables)
-        tables.push_back(table.rect);
+            c.areas.push_back(std::move(table));
+    std::vector<RECT> tables = AreasOf(c, OPEN_TABLES);
     const std::vector<RECT> more = OpenTables(c).find();
     tables.insert(tables.end(), more.begin(), more.end());
     for (const RECT &table : tables)

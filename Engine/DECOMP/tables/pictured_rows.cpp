@@ -3,7 +3,7 @@
 // What stands in a row is set to the middle of the picture. So a price lies between two lines of its text, level with neither,
 // and rows of words would mix them. The pictures tell which words make a row.
 #include "DECOMP/ink/ink.h"
-#include "DECOMP/tables/tables.h"
+#include "DECOMP/tables/table_parts.h"
 #include "medians.h"
 
 namespace decomp {
@@ -25,9 +25,9 @@ public:
             }
     }
 
-    CellTable table() const
+    KnownArea table() const
     {
-        CellTable table;
+        KnownArea table = {.kind = CELLS};
         for (size_t row = 0; row < rows_.size(); ++row) {
             const RECT all = Hull(pictures_[row], HullOf(rows_[row]));
             if (row && all.top < table.rect.bottom)
@@ -47,7 +47,7 @@ public:
         int withLine = 0;
         for (size_t row = 0; row < rows_.size(); ++row)
             withLine += has_line(rows_[row], table.gaps) || (touched_[row] && !rows_[row].empty());
-        return 2 * withLine > std::ssize(rows_) ? table : CellTable{};
+        return 2 * withLine > std::ssize(rows_) ? table : KnownArea{};
     }
 
 private:
@@ -121,11 +121,11 @@ private:
 
 } // namespace
 
-std::vector<CellTable> TablesOfPicturedRows(const Context &c)
+std::vector<KnownArea> TablesOfPicturedRows(const Context &c)
 {
-    std::vector<CellTable> tables;
+    std::vector<KnownArea> tables;
     for (const std::vector<RECT> &pictures : ColumnsOfPictures(c))
-        if (CellTable table = PicturedRows(c, pictures).table(); table.gaps.size() > 1)
+        if (KnownArea table = PicturedRows(c, pictures).table(); table.gaps.size() > 1)
             tables.push_back(std::move(table));
     return tables;
 }

@@ -3,7 +3,7 @@
 // Between two of them lies a strip without anything: an upright line on either side, and no line across. An empty column
 // of a table has the lines of the rows.
 #include "DECOMP/ink/ink.h"
-#include "DECOMP/tables/tables.h"
+#include "DECOMP/tables/table_parts.h"
 
 namespace decomp {
 

@@ -7,6 +7,7 @@
 #include <array>
 
 #include "DECOMP/blocks/blocks.h"
+#include "DECOMP/tables/table_parts.h"
 #include "DECOMP/tables/tables.h"
 #include "medians.h"
 

@@ -549,17 +549,12 @@ bool HasLeader(const Context &c, const RECT &space)
 
 ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RECT> &words)
 {
-    const auto known = [](const std::vector<Span> &spans) {
-        ColumnGaps columns;
-        columns.table = true;
-        for (const Span &gap : spans)
+    if (const KnownArea *known = KnownTable(c, b.rect); known && !known->gaps.empty()) {
+        ColumnGaps columns = {.gaps = {}, .table = true, .textColumns = {}};
+        for (const Span &gap : known->gaps)
             columns.gaps.push_back({gap.left, gap.right});
         return columns;
-    };
-    if (const Statement *statement = TableIn(c, c.statements, b.rect); statement && !statement->gaps.empty())
-        return known(statement->gaps);
-    if (const CellTable *table = TableIn(c, c.cellTables, b.rect))
-        return known(table->gaps);
+    }
     ColumnGaps found = Coverage(c, b, words).gaps();
     if (!found.table)
         return found;

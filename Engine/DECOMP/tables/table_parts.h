@@ -1,8 +1,4 @@
-// The parts of a table search.
-//
-// Every block that is large enough is tried as a table (table_passes.cpp). Ruling lines give cells (cells_of_rules.cpp),
-// white gaps between the words tell columns (table_columns.cpp) and lines of words rows (table_rows.cpp), and both cut what
-// the ruling lines left whole (table_structure.cpp).
+// What the searches for tables ask each other.
 #pragma once
 
 #include <optional>
@@ -13,6 +9,9 @@
 class CTable;
 
 namespace decomp {
+
+void PartNeighbourTables(Context &);                          // ruled_neighbours.cpp
+std::vector<KnownArea> TablesOfPicturedRows(const Context &); // pictured_rows.cpp
 
 // Width of a ruling line as tables have it.
 uint8_t BorderWidth(const Context &, const RuleWay &, int thickness);

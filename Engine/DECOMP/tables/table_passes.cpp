@@ -302,7 +302,7 @@ void set_outer_borders(const Context &c, Block &b)
 // A page that its host reads as a single column is cut nowhere. Its columns of prose are text all the same.
 void drop_tables_of_prose(Context &c)
 {
-    c.alleys = FindAlleys(c);
+    c.alleys = AlleysOfProse(c);
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &b = c.blocks[i]; b.table && b.active != GRIDDED && AlleyAcross(c, b.rect))
             MakeNoTable(b, MERGED);

@@ -84,7 +84,7 @@ class Rows {
 public:
     Rows(const Context &context, const Block &block, const std::vector<RECT> &words, const std::vector<ColumnGap> &gaps)
         : c_(context), b_(block), table_(*block.table), words_(words), gaps_(gaps),
-          statement_(TableIn(context, context.statements, block.rect))
+          known_(KnownTable(context, block.rect))
     {
     }
 
@@ -93,8 +93,8 @@ public:
     {
         constexpr int MANY_RULED_ROWS = 4; // with as many, the first one is no head
         constexpr int MOST_ROWS = 11;      // tenths of the lines
-        if (const CellTable *cells = TableIn(c_, c_.cellTables, b_.rect)) {
-            for (const int y : cells->rows)
+        if (known_ && known_->kind == CELLS) {
+            for (const int y : known_->rows)
                 cut_at(y - b_.rect.top);
             return;
         }
@@ -113,9 +113,9 @@ public:
                 cut_at(y - b_.rect.top);
             return;
         }
-        if (statement_)
-            rows += cut_below_groups(statement_->figures);
-        find_lines(statement_ ? statement_->figures : rows >= MANY_RULED_ROWS ? 0 : end_of_head());
+        if (known_)
+            rows += cut_below_groups(known_->rows.front());
+        find_lines(known_ ? known_->rows.front() : rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
         std::erase_if(lines_, [this](const Line &line) { return records_.contains(ruled_row_of(line)); });
         keep_beginnings();
@@ -482,7 +482,7 @@ private:
         constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
         constexpr int AS_BEFORE = 125;                // of the last step within the cell
         constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
-        const bool ruled = rules_part_rows() && (!statement_ || rules_part_most()), notes = has_notes_below_names();
+        const bool ruled = rules_part_rows() && (!known_ || rules_part_most()), notes = has_notes_below_names();
         const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
         const int ofFigures = step_of_figures();
         const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
@@ -494,7 +494,7 @@ private:
         const auto goes_on = [&](const Line &line) {
             if (line.ruled)
                 return false;
-            if (statement_ && !ruled && !line.is_name())
+            if (known_ && !ruled && !line.is_name())
                 return line.ends_name() && closer(line, OF_ROWS, ofFigures);
             const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
@@ -612,7 +612,7 @@ private:
     CTable &table_;
     const std::vector<RECT> &words_;
     const std::vector<ColumnGap> &gaps_;
-    const Statement *const statement_; // each line with figures begins a row; null for other tables
+    const KnownArea *const known_; // of a statement each line with figures begins a row
     std::vector<Line> lines_;
     int openRow_ = -1;
     std::set<int> records_; // tops of what ruling lines leave, where the rows are known

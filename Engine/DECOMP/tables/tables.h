@@ -1,4 +1,13 @@
 // What is a table, and which are its cells.
+//
+// Tables come from ruling lines (ruled_tables.cpp), from lines that lie across only and from what the words of the page have told
+// (open_tables.cpp), and from rows of words that leave the same gaps free (tables_of_words.cpp). Then every block that is large
+// enough is tried as one (table_passes.cpp): ruling lines give cells (cells_of_rules.cpp), white gaps between the words columns
+// (table_columns.cpp), lines of words rows (table_rows.cpp), and both cut what the ruling lines left whole (table_structure.cpp).
+//
+// A rule about what a column holds, as figures or dates, stands beside columns_of_figures.cpp, and FindColumnGaps asks it; one
+// about rows beside rows_around_figures.cpp, for SplitTableRows. A list that only its words as a whole show is a search in the
+// room of columns.
 #pragma once
 
 #include "DECOMP/page/page.h"
@@ -17,12 +26,6 @@ void TablesOfQuestions(Context &);
 // ---- ruled_tables.cpp ----
 void TakeRuledTables(Context &);  // leading blocks, unless the only one is text in columns
 void MergeRuledBlocks(Context &); // text between the same rules is one block
-
-// ---- ruled_neighbours.cpp ----
-void PartNeighbourTables(Context &);
-
-// ---- pictured_rows.cpp ----
-std::vector<CellTable> TablesOfPicturedRows(const Context &);
 
 // ---- open_tables.cpp ----
 void FindOpenTables(Context &);

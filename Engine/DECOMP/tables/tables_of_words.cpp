@@ -111,10 +111,9 @@ private:
     bool holds_two_lists(const Table &t) const
     {
         const RECT all = area(t);
-        return rows.stand_in_between(t.start, t.end) &&
-               std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &a) {
-                   return Overlap(a, all) &&
-                          std::any_of(c_.readAcross.begin(), c_.readAcross.end(), [&](const RECT &b) {
+        const std::vector<RECT> known = AreasOf(c_, READ_ACROSS);
+        return rows.stand_in_between(t.start, t.end) && std::any_of(known.begin(), known.end(), [&](const RECT &a) {
+                   return Overlap(a, all) && std::any_of(known.begin(), known.end(), [&](const RECT &b) {
                               return Overlap(b, all) && OverlapDown(a, b) && !OverlapAcross(a, b);
                           });
                });
@@ -372,7 +371,7 @@ bool make_table(Context &c, const RECT &area, Sure sure)
     constexpr int MOST_PIECES = 10; // blocks that cutting may add
     if (lies_in_known_rows(c, area))
         return true;
-    if (std::any_of(c.terms.begin(), c.terms.end(), [&](const TermRows &terms) { return Overlap(terms.rect, area); }))
+    if (std::ranges::any_of(AreasOf(c, TERMS), [&](const RECT &r) { return Overlap(r, area); }))
         return false; // they stand beside other text
     if (c.blockCount + MOST_PIECES > Context::MAX_BLOCKS)
         return false;
@@ -433,7 +432,7 @@ void keep_whole(Context &c, const RECT &table)
 void TablesFromWords(Context &c)
 {
     const std::vector<RECT> lists = known_lists(c);
-    for (const RECT &area : c.readAcross)
+    for (const RECT &area : AreasOf(c, READ_ACROSS))
         make_table(c, with_lists(lists, area), Sure::AcrossRows);
     const Search page(c);
     for (const RECT &area : FindRowsToWriteOn(c, page.rows))
@@ -446,7 +445,7 @@ void TablesFromWords(Context &c)
         if (table.end > i && make_table(c, with_lists(lists, page.area(table)), table.sure))
             i = table.end - 1;
     }
-    for (const RECT &table : c.figures)
+    for (const RECT &table : AreasOf(c, WHOLE_ROWS))
         keep_whole(c, table);
 }
 

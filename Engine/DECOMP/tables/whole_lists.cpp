@@ -1,7 +1,7 @@
 // Lists that stand beside other text are kept whole while the page is cut into blocks.
 //
 // Names and prices of two lists side by side are four columns, and the steps that join columns cannot tell which belong
-// together. Context::readAcross knows columns whose lines answer each other. They get the rest of their list here: lines
+// together. Areas that are READ_ACROSS hold columns whose lines answer each other. They get the rest of their list here: lines
 // that run on past the width of most others, rows above and below that leave the same white free, and what stands close
 // below a row.
 #include <utility>
@@ -185,9 +185,9 @@ private:
 // Whether a new list begins on the right of another, level with it: words behind numbers.
 class Beginnings {
 public:
-    explicit Beginnings(const Context &c)
+    Beginnings(const Context &c, const std::vector<RECT> &known)
     {
-        for (const RECT &rows : c.readAcross) {
+        for (const RECT &rows : known) {
             Words words;
             c.words.each_between(rows.top, rows.bottom, [&](const PageWord &word) {
                 if (Contains(rows, word.rect))
@@ -218,14 +218,15 @@ private:
 std::vector<RECT> find_lists(const Context &c)
 {
     std::vector<RECT> lists;
-    const Beginnings beginnings(c);
-    for (size_t i = 0; i < c.readAcross.size(); ++i) {
+    const std::vector<RECT> rows = AreasOf(c, READ_ACROSS);
+    const Beginnings beginnings(c, rows);
+    for (size_t i = 0; i < rows.size(); ++i) {
         stop_point();
         std::vector<RECT> others;
-        for (size_t k = 0; k < c.readAcross.size(); ++k)
-            if (beginnings.part(i, k, c.readAcross))
-                others.push_back(c.readAcross[k]);
-        const RECT list = List(c, c.readAcross[i]).rect(others);
+        for (size_t k = 0; k < rows.size(); ++k)
+            if (beginnings.part(i, k, rows))
+                others.push_back(rows[k]);
+        const RECT list = List(c, rows[i]).rect(others);
         if (!Empty(list) &&
             std::none_of(lists.begin(), lists.end(), [&](const RECT &other) { return Overlap(other, list); }))
             lists.push_back(list);
@@ -271,7 +272,7 @@ bool is_in_text(const Context &c, const Block &list)
 // Frames around links look like one.
 void drop_tables_in_contents(Context &c)
 {
-    for (const RECT &column : c.contents)
+    for (const RECT &column : AreasOf(c, CONTENTS))
         for (int i = 0; i < c.blockCount; ++i)
             if (Contains(Widened(column, c.words.height()), c.blocks[i].rect))
                 c.blocks[i].active = REMOVED;
@@ -284,11 +285,9 @@ void KeepListsWhole(Context &c)
 {
     constexpr int AROUND = 60; // a sixtieth of an inch
     drop_tables_in_contents(c);
-    std::vector<RECT> lists = find_lists(c);
-    lists.insert(lists.begin(), c.contents.begin(), c.contents.end());
-    for (const TermRows &terms : c.terms)
-        lists.insert(lists.begin(), terms.rect);
-    lists.insert(lists.begin(), c.priced.begin(), c.priced.end());
+    std::vector<RECT> lists = AreasOf(c, WHOLE_LISTS);
+    const std::vector<RECT> more = find_lists(c);
+    lists.insert(lists.end(), more.begin(), more.end());
     for (const RECT &list : lists) {
         const RECT area = Intersect(Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND), c.area);
         if (AlleyAcross(c, list) || holds_bars(c, list) || CountBlocksOverlapping(c, area))
@@ -302,6 +301,7 @@ void KeepListsWhole(Context &c)
 // Where the frame of a larger text has joined all around a list, that text holds its words already.
 void ReleaseLists(Context &c)
 {
+    const std::vector<RECT> contents = AreasOf(c, CONTENTS);
     for (int i = 0; i < c.blockCount; ++i)
         if (Block &list = c.blocks[i]; list.acrossRows && is_in_text(c, list))
             list.active = REMOVED;
@@ -310,7 +310,7 @@ void ReleaseLists(Context &c)
         if (Block &b = c.blocks[i]; b.acrossRows) {
             b.type = TEXT;
             b.active = LIVE;
-            b.passFlags = std::any_of(c.contents.begin(), c.contents.end(),
+            b.passFlags = std::any_of(contents.begin(), contents.end(),
                                       [&](const RECT &column) { return Contains(b.rect, column); });
         }
 }

@@ -377,10 +377,6 @@ void CutOffTopLines(Context &c) { cut_all<&Cutter::cut_off_top_lines>(c); }
 void CutOffBottomLines(Context &c) { cut_all<&Cutter::cut_off_bottom_lines>(c); }
 void CutAtOverlappingLines(Context &c) { cut_all<&Cutter::cut_at_overlapping_line>(c); }
 
-struct Step {
-    const char *name;
-    void (*run)(Context &);
-};
 constexpr Step STEPS[] = {
     STEP(FitEdgeBlocks),      // they end where their text ends
     STEP(CutIrregularBlocks), // tables, lists and forms, from the text above and below
@@ -395,21 +391,14 @@ constexpr Step STEPS[] = {
 
 } // namespace
 
-std::vector<const char *> SplitStepNames()
-{
-    std::vector<const char *> names;
-    for (const Step &step : STEPS)
-        names.push_back(step.name);
-    return names;
-}
+std::span<const Step> SplitSteps() { return STEPS; }
 
 // What one round cuts or joins can give the steps before it new work.
 void SplitBlocks(Context &c)
 {
     const int before = c.blockCount;
     for (int round = 0; round < 2 && (round == 0 || c.blockCount != before); ++round)
-        for (const Step &step : STEPS)
-            RunStep(step.name, c, step.run);
+        RunSteps(c, STEPS);
 }
 
 bool SplitTableBlock(Context &c, int i)

@@ -10,7 +10,7 @@ bool IsPlainText(const Block &b) { return b.active && IsTextLike(b) && !b.table 
 
 bool HoldsOnly(const Context &c, const RECT &area, const std::vector<int> &texts)
 {
-    if (std::count_if(c.cards.begin(), c.cards.end(), [&](const RECT &card) { return Overlap(card, area); }) > 1)
+    if (std::ranges::count_if(AreasOf(c, CARDS), [&](const RECT &card) { return Overlap(card, area); }) > 1)
         return false; // each is read for itself
     for (int i = 0; i < c.blockCount; ++i)
         if (const Block &b = c.blocks[i]; b.active && IsTextLike(b) && Overlap(b.rect, area) &&
@@ -128,7 +128,7 @@ bool join_figures(Context &c)
 
 void JoinRows(Context &c)
 {
-    for (const RECT &area : c.readAcross)
+    for (const RECT &area : AreasOf(c, READ_ACROSS))
         for (Rows rows(c, area); rows.join_two();) {}
     while (join_figures(c)) {}
     DropEmptyBlocks(c);

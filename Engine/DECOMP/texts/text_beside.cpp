@@ -135,7 +135,7 @@ void PartTextFromPictures(Context &c)
 
 void SetQuotationsApart(Context &c)
 {
-    for (const RECT &quotation : c.quotations) {
+    for (const RECT &quotation : AreasOf(c, INSERTS)) {
         RECT words{};
         for (int i = c.blockCount - 1; i >= 0; --i) {
             stop_point();

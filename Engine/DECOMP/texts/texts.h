@@ -27,7 +27,7 @@ void CutAtAlleys(Context &);
 
 // ---- cuts_by_lines.cpp ----
 void SplitBlocks(Context &);
-std::vector<const char *> SplitStepNames();
+std::span<const Step> SplitSteps();
 bool CanSplitAt(const Context &, int i, int y);
 enum { FIT_LEFT = 1, FIT_RIGHT = 2, MAKE_TEXT = 4 };              // what happens to a part of a cut block
 bool SplitBlockAt(Context &, int i, int y, int upper, int lower); // false when the table is full
