@@ -9,7 +9,7 @@ namespace {
 
 bool is_full(const Blob &blob) { return 8 * blob.area > 7 * blob.box.width() * blob.box.height(); }
 
-bool is_dash(const Blob &blob, int letter, int resolution)
+bool is_cell_dash(const Blob &blob, int letter, int resolution)
 {
     constexpr float SHORT = 0.3f; // heights of a letter
     const float shortest = std::min(SHORT * float(letter), float(resolution) / 30);
@@ -88,7 +88,7 @@ std::vector<std::vector<PlacedLetter>> take_out_cell_signs(Ink &ink, bool isRule
     std::vector<bool> taken(ink.blobs.size());
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
         const Blob &blob = ink.blobs[i];
-        const bool isDash = is_dash(blob, letter, resolution), isDot = may_be(".") && is_dot(blob, letter),
+        const bool isDash = is_cell_dash(blob, letter, resolution), isDot = may_be(".") && is_dot(blob, letter),
                    isBar = !isRuled && may_be("|") && is_bar(blob, letter);
         if (taken[i] || !(isDash || isDot || isBar))
             continue;

@@ -1,13 +1,10 @@
 // A colon is lower than the figures beside it, and white from side to side in its middle, as no figure is.
 #include "colons.h"
 
-#include "chr.h"
 #include "ink_rows.h"
 
 namespace reading {
 namespace {
-
-bool is_figure(const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); }
 
 bool is_colon(const PlacedLetter &letter, int figure)
 {

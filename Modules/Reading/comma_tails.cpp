@@ -13,7 +13,8 @@ namespace {
 
 struct Mark {
     ReadLetter *letter;
-    float tail; // its height and what of it is below the line, in heights of a tall letter
+    float tail;       // its height and what of it is below the line, in heights of a tall letter
+    bool beforeSmall; // a word that begins with a small letter: no sentence does
 };
 
 bool stands_tall(const ReadLetter &letter)
@@ -58,7 +59,9 @@ std::vector<Mark> find_marks(const PageToRead &page, std::vector<ReadZone> &zone
                 for (size_t i = 0; i < line.size(); ++i)
                     if (line[i].code == U2I(sign))
                         if (const std::optional<float> tail = measure_tail(line, i))
-                            marks.push_back({&line[i], *tail});
+                            marks.push_back(
+                                {&line[i], *tail,
+                                 i + 1 < line.size() && line[i + 1].startsWord && ChrIsLower(line[i + 1].code)});
     return marks;
 }
 
@@ -90,7 +93,7 @@ void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones)
         return part(mark) > COMMA && box.height() > box.width();
     });
     if (size_t(cut) <= std::max<size_t>(1, commas.size() / MANY))
-        correct(commas, u'.', [=](const Mark &mark) { return part(mark) < STOP; });
+        correct(commas, u'.', [=](const Mark &mark) { return part(mark) < STOP && !mark.beforeSmall; });
 }
 
 } // namespace reading

@@ -13,7 +13,6 @@ namespace {
 
 constexpr char16_t POINT = u'.', COMMA = u',';
 
-bool is_figure(const ReadLetter &letter) { return letter.code >= U2I(u'0') && letter.code <= U2I(u'9'); }
 bool is_mark(const ReadLetter &letter) { return letter.code == U2I(POINT) || letter.code == U2I(COMMA); }
 
 bool has_tail(const ReadLetter &comma, const ReadLetter &last, const ReadLetter &next)
@@ -75,6 +74,18 @@ void read_points(const std::vector<Number> &numbers)
 }
 
 constexpr size_t THOUSAND = 3, CENTS = 2; // figures
+
+// "192.168.200.38": four groups, none above 255.
+bool is_address(const Number &number)
+{
+    constexpr size_t GROUPS = 4, LAST = 255;
+    for (size_t i = number.first, value = 0; i < number.end; ++i) {
+        value = is_figure((*number.line)[i]) ? 10 * value + ((*number.line)[i].code - U2I(u'0')) : 0;
+        if (value > LAST)
+            return false;
+    }
+    return number.marks.size() + 1 == GROUPS;
+}
 
 // "69,334", also before cents; but neither "0.334" nor the "1.250 kg" of a scale.
 bool has_thousands(const Number &number)
@@ -152,8 +163,8 @@ void read_marks(const Number &number, const Habits &habits)
         } else if (has_thousands(number) && !habits.cents[false] && is_usual(habits.thousands, true)) {
             mark.code = U2I(COMMA);
         }
-    } else if (has_thousands(number) && has_cents(number) && std::ranges::all_of(number.marks, is_like_last) &&
-               (commaBeforeCents || is_usual(habits.cents, false))) {
+    } else if (has_thousands(number) && has_cents(number) && !is_address(number) &&
+               std::ranges::all_of(number.marks, is_like_last) && (commaBeforeCents || is_usual(habits.cents, false))) {
         for (size_t i = 0; i <= last; ++i)
             number.mark(i).code = U2I((i == last) == commaBeforeCents ? COMMA : POINT);
     }

@@ -10,9 +10,6 @@
 namespace reading {
 namespace {
 
-bool is_figure(const PlacedLetter &letter) { return is_any_of(letter, U"0123456789"); }
-bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
-
 // The models expect no figure behind a unit.
 bool is_sign(const PlacedLetter &letter) { return is_any_of(letter, U"'*\u2018\u2019\u2020\u2021"); }
 
@@ -256,12 +253,14 @@ private:
     bool is_behind_amount(size_t i) const
     {
         constexpr float SMALLER = 0.88f,
-                        OLD = 0.8f; // than the figure before; an old one may be low beside a tall letter
+                        OLD = 0.8f;    // than the figure before; an old one may be low beside a tall letter
+        constexpr float ABOVE = 0.15f; // its foot, where others have taken in a dash below them
         if (line_[i].character.startsWord)
             return false;
+        const Box &own = line_[i].box, &last = line_[i - 1].box;
         if (is_figure(line_[i - 1]))
-            return is_dash(line_[i]) ||
-                   float(line_[i].box.height()) < SMALLER * std::max(float(line_[i - 1].box.height()), OLD * tall_);
+            return float(last.bottom - own.bottom) > ABOVE * float(last.height()) &&
+                   (is_dash(line_[i]) || float(own.height()) < SMALLER * std::max(float(last.height()), OLD * tall_));
         return is_behind_unit(i);
     }
 
@@ -312,7 +311,8 @@ private:
             return;
         PlacedLetter unit = *letter;
         std::optional<PlacedLetter> raised = take_end(unit, box.left);
-        const std::vector<PlacedLetter> alone = raised ? read_(box) : std::vector<PlacedLetter>();
+        const bool isHigher = raised && box.top < unit.box.top; // else it is the end of a broken "v"
+        const std::vector<PlacedLetter> alone = isHigher ? read_(box) : std::vector<PlacedLetter>();
         if (alone.size() != 1)
             return;
         *letter = std::move(unit);

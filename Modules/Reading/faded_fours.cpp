@@ -9,7 +9,6 @@
 namespace reading {
 namespace {
 
-bool is_figure(const ReadLetter &letter) { return ChrIsDigit(letter.code); }
 bool is_currency(const ReadLetter &letter)
 {
     return letter.code == U2I(u'$') || letter.code == U2I(u'\u00A3') || letter.code == U2I(u'\u20AC');

@@ -45,7 +45,7 @@ Bitmap look_closely(const Shades &shades, const Box &area, int ink)
     return result;
 }
 
-bool is_dash(const Blob &blob, int letterHeight)
+bool is_faint_dash(const Blob &blob, int letterHeight)
 {
     constexpr float SHORTEST = 0.25f, THICKEST = 0.2f; // of a letter's height
     const int width = blob.box.width(), height = blob.box.height();
@@ -65,7 +65,7 @@ std::vector<uint32_t> add_dashes(const Shades &shades, const std::vector<Box> &r
                          blob.box.bottom + area.top};
         const bool ruled =
             std::any_of(rules.begin(), rules.end(), [&](const Box &rule) { return !common(rule, box).empty(); });
-        if (ruled || !is_dash(blob, letterHeight))
+        if (ruled || !is_faint_dash(blob, letterHeight))
             continue;
         const uint32_t first = uint32_t(ink.runs.size());
         for (const Run &run : found.runs_of(blob))

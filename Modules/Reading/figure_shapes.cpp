@@ -39,20 +39,19 @@ size_t right_digit(const Figures &figures, size_t digit, const Figure &figure)
     return digit;
 }
 
-// The zeros of some typefaces have a dot, and are read as signs. But these are as wide as high.
-bool is_dotted_zero(const ReadLine &line, size_t i)
+// The zeros of some typefaces have a dot, and are read as signs. These are as wide as high, or their strokes hang together.
+bool is_dotted_zero(const Bitmap &page, const ReadLetter &sign)
 {
     constexpr int WIDEST = 75; // hundredths of the height
-    const ReadLetter &sign = line[i];
+    constexpr int DOT = 3;     // parts of the height and more
+    const Box &box = sign.box;
     const char16_t code = I2U(sign.code);
-    const auto is_figure = [&](size_t at) {
-        return at < line.size() && !line[at].startsWord && ChrIsDigit(line[at].code);
-    };
-    const bool isBeforePoint = i + 1 < line.size() && !line[i + 1].startsWord &&
-                               (line[i + 1].code == U2I(u'.') || line[i + 1].code == U2I(u','));
-    return (code == u'@' || code == u'\u00A9' || code == u'\u00AE') &&
-           (is_figure(i + 1) || (isBeforePoint && is_figure(i + 2))) &&
-           100 * sign.box.width() < WIDEST * sign.box.height();
+    if ((code != u'@' && code != u'\u00A9' && code != u'\u00AE') || 100 * box.width() >= WIDEST * box.height())
+        return false;
+    return std::ranges::any_of(find_ink(page, box).blobs, [&](const Blob &blob) {
+        return blob.box.left > box.left && blob.box.top > box.top && blob.box.right < box.right &&
+               blob.box.bottom < box.bottom && DOT * blob.box.height() <= box.height();
+    });
 }
 
 bool allows_all_figures(const std::string &allowed)
@@ -71,15 +70,13 @@ void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     for (size_t i = 0; i < zones.size(); ++i) {
         if (!allows_all_figures(page.jobs[i].allowed))
             continue;
-        for (ReadLine &line : zones[i].lines) {
-            for (size_t l = 0; l < line.size(); ++l)
-                if (is_dotted_zero(line, l))
-                    line[l].code = zero;
-            for (ReadLetter &letter : line)
-                if (letter.code >= zero && letter.code < zero + 10 && letter.box.height() >= LEAST_HEIGHT &&
-                    common(letter.box, all) == letter.box)
+        for (ReadLine &line : zones[i].lines)
+            for (ReadLetter &letter : line) {
+                if (is_dotted_zero(page.bits, letter))
+                    letter.code = zero;
+                if (is_figure(letter) && letter.box.height() >= LEAST_HEIGHT && common(letter.box, all) == letter.box)
                     figures[letter.code - zero].push_back({&letter, measure_shape(page.bits, letter.box)});
-        }
+            }
     }
     for (size_t digit = 0; digit < figures.size(); ++digit)
         for (const Figure &figure : figures[digit])

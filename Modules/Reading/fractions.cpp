@@ -89,8 +89,6 @@ std::vector<PlacedLetter> fraction_of(PlacedLetter above, PlacedLetter stroke, P
 
 constexpr float DOUBTFUL = 90; // per cent
 
-bool is_figure(char32_t code) { return code >= U'0' && code <= U'9'; }
-
 bool is_sure(const PlacedLetter &figure)
 {
     constexpr float SURE = 90; // per cent
@@ -102,7 +100,7 @@ using Letter = std::vector<PlacedLetter>::iterator;
 // In the place of the letters that were seen there.
 void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, Letter first, Letter last)
 {
-    const bool isBehindFigure = first != line.begin() && is_figure(std::prev(first)->character.code);
+    const bool isBehindFigure = first != line.begin() && is_figure(*std::prev(first));
     const bool startsWord = first == line.begin() || (first != last && first->character.startsWord) ||
                             (isBehindFigure && fraction.size() > 1); // "1 1/3", not "11/3"
     for (PlacedLetter &letter : fraction)
@@ -158,7 +156,7 @@ void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &li
 void part_number(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
 {
     constexpr float WIDE = 1.1f; // of its height
-    if (!is_figure(line[i].character.code) || float(line[i].box.width()) < WIDE * float(line[i].box.height()))
+    if (!is_figure(line[i]) || float(line[i].box.width()) < WIDE * float(line[i].box.height()))
         return;
     std::vector<PlacedLetter> both = read(line[i].box);
     if (both.size() != 2 || !std::ranges::all_of(both, is_sure))
@@ -277,18 +275,20 @@ std::vector<PlacedLetter> fraction_of(const PlacedLetter &letter, const Joined &
 
 void doubt(PlacedLetter &letter) { letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL); }
 
-// "\u00BD" whose parts touch comes out as a per cent sign, a 4 or another fraction.
+// "\u00BD" whose parts touch comes out as a per cent sign or a 4, and a third as another fraction. The models see halves and
+// quarters better than their parts.
 void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
 {
-    constexpr std::u32string_view MISTAKEN = U"%4\u00BC\u00BD\u00BE\"\u201C\u201D\u00A5";
+    constexpr std::u32string_view FRACTIONS = U"\u00BC\u00BD\u00BE", MISTAKEN = U"%4\"\u201C\u201D\u00A5";
     PlacedLetter &letter = line[i];
-    const bool isMoney = is_any_of(letter, U"\u00A5") && i + 1 < line.size() && is_figure(line[i + 1].character.code);
-    if (!is_any_of(letter, MISTAKEN) || isMoney)
+    const bool isFraction = is_any_of(letter, FRACTIONS);
+    const bool isMoney = is_any_of(letter, U"\u00A5") && i + 1 < line.size() && is_figure(line[i + 1]);
+    if (!(isFraction || is_any_of(letter, MISTAKEN)) || isMoney)
         return;
     const std::optional<Joined> joined = figures_within(letter, read);
     if (!joined)
         return;
-    if (joined->is_fraction()) {
+    if (joined->is_fraction() && !(isFraction && is_any_of(joined->denominator.front(), U"24"))) {
         put(fraction_of(letter, *joined), line, line.begin() + long(i), line.begin() + long(i) + 1);
         return;
     }
@@ -305,7 +305,7 @@ void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall,
     constexpr float APART = 0.2f, AS_HIGH = 0.85f; // heights of both; of a tall letter
     const auto begins_word = [&](size_t at) { return at >= line.size() || line[at].character.startsWord; };
     if (!is_any_of(line[i], FIRST) || !is_any_of(line[i + 1], SECOND) || begins_word(i + 1) || !begins_word(i + 2) ||
-        (i > 0 && !begins_word(i) && !is_figure(line[i - 1].character.code)))
+        (i > 0 && !begins_word(i) && !is_figure(line[i - 1])))
         return;
     PlacedLetter both = line[i];
     for (const Run &run : line[i + 1].ink)

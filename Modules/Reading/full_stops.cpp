@@ -126,8 +126,6 @@ std::vector<uint32_t> in_no_line(const Ink &ink, const std::vector<TextLine> &li
     return rest;
 }
 
-bool is_figure(const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); }
-
 // A model that did not see a stop is often wrong about the figures behind it, too: 55.75 came out as 55609.
 void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadFigures &read)
 {

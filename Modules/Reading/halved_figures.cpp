@@ -4,12 +4,8 @@
 
 #include <algorithm>
 
-#include "chr.h"
-
 namespace reading {
 namespace {
-
-bool is_figure(const PlacedLetter &letter) { return ChrIsDigit(U2I(char16_t(letter.character.code))); }
 
 // The piece of ink that has both.
 const Blob *common_ink(const PlacedLetter &first, const PlacedLetter &second, const Ink &ink,

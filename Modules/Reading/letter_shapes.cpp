@@ -14,7 +14,6 @@ constexpr int LEAST_HEIGHT = 12; // pixels; smaller letters look too much alike
 // Letters without accents, figures and brackets: all that is printed often enough to be compared.
 constexpr std::string_view COMPARED = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789()[]{}%$";
 
-bool is_digit(char sign) { return sign >= '0' && sign <= '9'; }
 bool is_capital(char sign) { return sign >= 'A' && sign <= 'Z'; }
 bool is_small(char sign) { return sign >= 'a' && sign <= 'z'; }
 bool is_letter(char sign) { return is_capital(sign) || is_small(sign); }

@@ -74,17 +74,6 @@ std::vector<float> likelihoods_of(const Model &model, const Likelihoods &seen, c
     return most;
 }
 
-// "all" comes out as "alll" where the stem of a round a looks like an l; the lists have such words, too.
-void drop_third_l(const Model &model, std::vector<ReadSign> &signs)
-{
-    const auto is_l = [&](size_t i) { return model.signs[size_t(signs[i].sign)].text == U"l" && !signs[i].afterSpace; };
-    for (size_t i = 1; i + 2 < signs.size(); ++i)
-        if (letter_of(model.signs[size_t(signs[i - 1].sign)]) && is_l(i) && is_l(i + 1) && is_l(i + 2)) {
-            signs[i - 1].to = signs[i].to;
-            signs.erase(signs.begin() + long(i));
-        }
-}
-
 // Signs in the place of others.
 struct Change {
     size_t place = 0, taken = 0;
@@ -200,12 +189,21 @@ std::vector<ReadSign> signs_given(const Change &change, std::span<const ReadSign
     return signs;
 }
 
+// "C ontrol": some fonts have narrow capitals with room behind them. The lists have "V době" and "X server".
+bool joins_capital(const Model &model, std::span<const ReadSign> signs, size_t first, std::vector<int> word)
+{
+    if (first == 0 || (first > 1 && !signs[first - 1].afterSpace) ||
+        !ChrUIsUpper(letter_of(model.signs[size_t(signs[first - 1].sign)])))
+        return false;
+    word.insert(word.begin(), signs[first - 1].sign);
+    return is_listed(model, word);
+}
+
 } // namespace
 
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
                          std::vector<ReadSign> &signs)
 {
-    drop_third_l(model, signs);
     for (size_t first = 0, last; first < signs.size(); first = last) {
         std::vector<int> word;
         size_t letters = 0;
@@ -215,6 +213,10 @@ void prefer_listed_words(const Model &model, const Likelihoods &read, const std:
         }
         if (letters < SHORTEST || is_listed(model, word))
             continue;
+        if (joins_capital(model, signs, first, word)) {
+            signs[first].afterSpace = false;
+            continue;
+        }
         Change change = Search(model, read, allowed, {signs.data() + first, last - first}).best();
         if (change.given.empty())
             continue;

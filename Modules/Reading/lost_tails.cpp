@@ -12,8 +12,6 @@ namespace {
 
 constexpr size_t WHOLE_WORD = 4; // letters; shorter ones before a full stop are mostly abbreviated
 
-bool is_figure(const ReadLetter &letter) { return ChrIsDigit(letter.code); }
-
 // From its first letter to the one before the full stop.
 std::span<const ReadLetter> word_before(const ReadLine &line, size_t stop)
 {
@@ -35,8 +33,9 @@ bool goes_on(const ReadLine &line, size_t stop)
     const std::span<const ReadLetter> word = word_before(line, stop);
     const ReadLetter &next = line[stop + 1];
     const bool beginsLine = word.data() == line.data();
-    return is_whole_word(word) ? ChrIsLower(next.code) || (beginsLine && is_figure(next))
-                               : !beginsLine && std::ranges::all_of(word, is_figure) && is_figure(next);
+    return is_whole_word(word)
+               ? ChrIsLower(next.code) || (beginsLine && is_figure(next))
+               : !beginsLine && std::ranges::all_of(word, ChrIsDigit, &ReadLetter::code) && is_figure(next);
 }
 
 } // namespace

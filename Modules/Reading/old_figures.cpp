@@ -18,7 +18,6 @@ bool is_one_of(std::u16string_view codes, const ReadLetter &letter)
 {
     return codes.find(read_as(letter)) != codes.npos;
 }
-bool is_figure(const ReadLetter &letter) { return is_one_of(u"0123456789", letter); }
 
 std::vector<Word> words_of(ReadLine &line)
 {
@@ -97,7 +96,7 @@ void read_ones_and_noughts(const std::vector<Word> &words, size_t which, float l
             return isMistaken(letter) || is_figure(letter) || is_one_of(u".,:/-%", letter);
         }))
         return;
-    if (!std::ranges::any_of(word, is_figure) &&
+    if (!std::ranges::any_of(word, ChrIsDigit, &ReadLetter::code) &&
         (std::ranges::none_of(word, [](const ReadLetter &letter) { return is_one_of(u"I", letter); }) ||
          (which > 0 && has_small_capitals(words[which - 1], *first)) ||
          (which + 1 < words.size() && has_small_capitals(words[which + 1], *first))))

@@ -6,7 +6,6 @@
 #include "ink_rows.h"
 
 namespace reading {
-namespace {
 
 // No row is a bar, and the right side is white between the two ends of the bow, which reach as far as an e's.
 bool is_open(const PlacedLetter &letter)
@@ -25,6 +24,8 @@ bool is_open(const PlacedLetter &letter)
            std::ranges::none_of(between(FROM, TO), [&](const InkRow &row) { return reach(row) > OPEN; }) &&
            std::ranges::none_of(between(EYE, TO), [&](const InkRow &row) { return float(row.ink) > BAR * width; });
 }
+
+namespace {
 
 // Units are in no list, or look like other words: "25 pcs" like "25 pes".
 bool is_in_unit(const std::vector<PlacedLetter> &line, size_t i)

@@ -5,7 +5,7 @@
 namespace reading {
 namespace {
 
-bool is_figure(const PlacedLetter &letter)
+bool is_figure_or_fraction(const PlacedLetter &letter)
 {
     return is_any_of(letter, U"0123456789\u00B9\u00B2\u00B3\u00BC\u00BD\u00BE");
 }
@@ -28,7 +28,7 @@ void doubt_figures_beside_overlooked_ink(std::vector<PlacedLetter> &line, const 
 {
     constexpr float LEAST = 0.4f, MOST = 1.3f, NEAR = 0.35f, DOUBTFUL = 90; // heights of a tall letter; per cent
     const float tall = tall_height(line);
-    if (tall <= 0 || std::ranges::none_of(line, is_figure))
+    if (tall <= 0 || std::ranges::none_of(line, is_figure_or_fraction))
         return;
     for (const uint32_t index : blobs) {
         const Blob &blob = ink.blobs[index];
@@ -37,7 +37,7 @@ void doubt_figures_beside_overlooked_ink(std::vector<PlacedLetter> &line, const 
             std::ranges::any_of(line, [&](const PlacedLetter &l) { return has(l, blob, ink.runs_of(blob)); }))
             continue;
         for (PlacedLetter &letter : line)
-            if (is_figure(letter) &&
+            if (is_figure_or_fraction(letter) &&
                 -float(overlap(letter.box.left, letter.box.right, blob.box.left, blob.box.right)) < NEAR * tall)
                 letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
     }

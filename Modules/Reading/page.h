@@ -1,6 +1,7 @@
 // From the zones of a page to their letters.
 #pragma once
 
+#include "chr.h"
 #include "place.h"
 #include "shades.h"
 
@@ -38,6 +39,8 @@ struct ReadLetter {
     bool known = true;                // its word, or number, is in a list, as far as there is one
     float foot = 0;                   // as measure_foot() tells it
 };
+
+inline bool is_figure(const ReadLetter &letter) { return ChrIsDigit(letter.code); }
 
 using ReadLine = std::vector<ReadLetter>;
 

@@ -32,6 +32,8 @@ inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
 {
     return codes.find(letter.character.code) != codes.npos;
 }
+inline bool is_figure(const PlacedLetter &letter) { return is_digit(letter.character.code); }
+inline bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
 
 // Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
 // were placed before.

@@ -65,6 +65,7 @@ struct Character {
 using CharacterLine = std::vector<Character>;
 
 inline bool is_small(char32_t code) { return code >= U'a' && code <= U'z'; }
+inline bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 
 struct ReadingMode {
     std::string languages = "eng"; // names of models, joined by +

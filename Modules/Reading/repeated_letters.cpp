@@ -21,6 +21,16 @@ bool are_alike(const PlacedLetter &letter, const Blob &blob)
            10 * std::abs(area - blob.area) <= area;
 }
 
+// "all" comes out as "alll" where the stem of a round a looks like an l. But it is as low as the a.
+bool has_stem_behind(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr size_t THIRD = 3;
+    for (size_t l = i + 1; l <= i + THIRD; ++l)
+        if (l >= line.size() || !is_any_of(line[l], U"l") || line[l].character.startsWord)
+            return false;
+    return is_any_of(line[i], U"a") && line[i + 1].box.top >= line[i].box.top;
+}
+
 } // namespace
 
 void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
@@ -55,7 +65,8 @@ void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const
         PlacedLetter &letter = line[i];
         const PlacedLetter &other = line[i + 1];
         const size_t which = CAPITALS.find(letter.character.code);
-        if (which == CAPITALS.npos || other.character.code != SMALL[which] || other.character.startsWord)
+        const bool isCapital = which != CAPITALS.npos && other.character.code == SMALL[which];
+        if (other.character.startsWord || !(isCapital || has_stem_behind(line, i)))
             continue;
         const bool isOne = std::ranges::any_of(blobs, [&](uint32_t blob) {
             const Box &box = ink.blobs[blob].box;
@@ -65,7 +76,7 @@ void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const
             continue;
         letter.box.add(other.box);
         letter.ink.insert(letter.ink.end(), other.ink.begin(), other.ink.end());
-        if (float(letter.box.height()) < CAPITAL * tall)
+        if (isCapital && float(letter.box.height()) < CAPITAL * tall)
             letter.character.code = SMALL[which];
         line.erase(line.begin() + long(i) + 1);
     }

@@ -8,7 +8,7 @@ namespace reading {
 // `blobs` are those of the line.
 void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 
-// A lone c is read as "Cc" now and then: both get a half of its ink.
+// A lone c is read as "Cc" now and then, and a round a as "al": both get a part of its ink.
 void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 
 } // namespace reading

@@ -179,7 +179,7 @@ bool is_plus_minus(const PlacedLetter &letter)
 // shape, and a pound sign too, but as high as figures and narrower.
 void mark_plus_minus(std::vector<PlacedLetter> &line)
 {
-    constexpr float LOW = 0.92f, BROAD = 0.9f, SPACE = 0.3f; // of the next figure; of its own height
+    constexpr float LOW = 0.92f, BROAD = 0.9f, SPACE = 0.4f; // of the next figure; of its own height
     const auto may_be = [&](size_t i) {
         const Box &box = line[i].box;
         return is_any_of(line[i], U"+=") || (is_any_of(line[i], U"4A\u00A3") && i + 1 < line.size() &&
@@ -459,21 +459,23 @@ void read_unopened_brackets(std::vector<PlacedLetter> &line)
     }
 }
 
-bool is_digit(const PlacedLetter &letter) { return letter.character.code >= U'0' && letter.character.code <= U'9'; }
-
-// The 1 of "KR17" and "C1" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one:
-// beside other letters only, and alone, it stays what it was read as.
+// The 1 of "KR17" and "X11" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one:
+// it tells only in words that have a figure, too, or nothing but flags behind a capital.
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
     constexpr float LONG = 0.14f;
-    const auto begins_word = [&](size_t i) { return i == 0 || i >= line.size() || line[i].character.startsWord; };
-    const auto is_capital = [&](size_t i) { return ChrIsUpper(U2I(char16_t(line[i].character.code))); };
-    for (size_t i = 0; i < line.size(); ++i) {
-        const bool isBesideFigure =
-            (!begins_word(i) && is_digit(line[i - 1])) || (!begins_word(i + 1) && is_digit(line[i + 1]));
-        const bool isSecond = !begins_word(i) && begins_word(i - 1) && is_capital(i - 1) && begins_word(i + 1);
-        if (line[i].character.code == U'I' && (isBesideFigure || isSecond) && flag_of(line[i]) > LONG)
-            line[i].character.code = U'1';
+    const auto may_be_one = [](const PlacedLetter &letter) {
+        return is_any_of(letter, U"I") && flag_of(letter) > LONG;
+    };
+    const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
+    for (auto first = line.begin(), end = first; first != line.end(); first = end) {
+        end = std::find_if(first + 1, line.end(),
+                           [&](const PlacedLetter &l) { return l.character.startsWord || is_sign(l); });
+        const bool hasCapital = ChrIsUpper(U2I(char16_t(first->character.code))) && !is_any_of(*first, U"I");
+        const bool isCode = end - first > 1 && std::all_of(first + hasCapital, end, may_be_one);
+        for (auto letter = first; letter != end && (isCode || std::any_of(first, end, is_figure)); ++letter)
+            if (may_be_one(*letter))
+                letter->character.code = U'1';
     }
 }
 
@@ -492,7 +494,7 @@ void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line)
         const bool isPrefix = begins && goesOn && line[i + 1].character.code == U'x' && i + 2 < line.size() &&
                               HEXADECIMAL.find(line[i + 2].character.code) != HEXADECIMAL.npos;
         const bool isPrefixed = i > 1 && line[i - 1].character.code == U'x' && line[i - 2].character.code == U'0';
-        return isPrefix || isPrefixed || (goesOn && is_digit(line[i + 1])) || (!begins && is_digit(line[i - 1]));
+        return isPrefix || isPrefixed || (goesOn && is_figure(line[i + 1])) || (!begins && is_figure(line[i - 1]));
     };
     const auto read = [&](size_t i) {
         const Box &box = line[i].box;
@@ -527,29 +529,18 @@ bool is_number(std::span<const PlacedLetter> word)
     const auto may_be_figure = [&](const PlacedLetter &letter) {
         const char32_t code = letter.character.code;
         const bool isInside = &letter != &word.front() && &letter != &word.back();
-        return is_digit(letter) || code == U'O' || code == U'o' ||
+        return is_figure(letter) || code == U'O' || code == U'o' ||
                ((code == U'I' || code == U'l') && (isInside || has_flag(letter)));
     };
-    return std::ranges::all_of(word, may_be_figure) && std::ranges::count_if(word, is_digit) >= 2 &&
+    return std::ranges::all_of(word, may_be_figure) && std::ranges::count_if(word, is_figure) >= 2 &&
            word.back().character.code != U'l';
-}
-
-// "0.1" comes out as "O.1" where zeros are round.
-void read_zeros_before_points(std::vector<PlacedLetter> &line)
-{
-    for (size_t i = 0; i + 2 < line.size(); ++i)
-        if (is_any_of(line[i], U"Oo") &&
-            (i == 0 || line[i].character.startsWord || is_any_of(line[i - 1], U"(\u00B1-<>")) &&
-            is_any_of(line[i + 1], U".,") && is_digit(line[i + 2]) && !line[i + 1].character.startsWord &&
-            !line[i + 2].character.startsWord)
-            line[i].character.code = U'0';
 }
 
 // "12 \u00B1 25" comes out as "I2 \u00B1 25" where an I and a 1 look alike: there are numbers on both sides.
 void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view LETTERS = U"IlOo", FIGURES = U"1100";
-    const auto may_be_figure = [&](size_t i) { return is_digit(line[i]) || is_any_of(line[i], LETTERS); };
+    const auto may_be_figure = [&](size_t i) { return is_figure(line[i]) || is_any_of(line[i], LETTERS); };
     for (size_t sign = 1; sign < line.size(); ++sign) {
         if (!is_any_of(line[sign], U"\u00B1"))
             continue;
@@ -557,7 +548,7 @@ void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line)
         while (first > 0 && may_be_figure(first - 1) && (first == sign || !line[first].character.startsWord))
             --first;
         if (first == sign || !line[first].character.startsWord ||
-            std::none_of(line.begin() + long(first), line.begin() + long(sign), is_digit))
+            std::none_of(line.begin() + long(first), line.begin() + long(sign), is_figure))
             continue;
         for (size_t i = first; i < sign; ++i)
             if (const size_t letter = LETTERS.find(line[i].character.code); letter != LETTERS.npos)
@@ -579,7 +570,7 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
                                : is_counted(line, first, end)                ? end - first - 2
                                                                              : 0;
         for (size_t i = first; i < first + figures; ++i)
-            if (!is_digit(line[i]))
+            if (!is_figure(line[i]))
                 line[i].character.code = line[i].character.code == U'O' || line[i].character.code == U'o' ? U'0' : U'1';
     }
 }
@@ -614,10 +605,10 @@ void read_litres(std::vector<PlacedLetter> &line)
     const auto ends_word = [&](size_t i) { return i + 1 == line.size() || line[i + 1].character.startsWord; };
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &stroke = line[i];
-        const bool isLast = i + 1 == line.size() || !is_digit(line[i + 1]);
+        const bool isLast = i + 1 == line.size() || !is_figure(line[i + 1]);
         const bool rises = isLast && rises_above(stroke, line[i - 1]);
         const bool isApart = stroke.character.startsWord || stands_apart(line, i), isBar = is_any_of(stroke, U"|");
-        if (!(isApart || rises || isBar) || !ends_word(i) || !is_digit(line[i - 1]) ||
+        if (!(isApart || rises || isBar) || !ends_word(i) || !is_figure(line[i - 1]) ||
             !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
             continue;
         const Box &digit = line[i - 1].box;
@@ -629,7 +620,7 @@ void read_litres(std::vector<PlacedLetter> &line)
         const auto isPoint = [](const PlacedLetter &letter) {
             return letter.character.code == U'.' || letter.character.code == U',';
         };
-        const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_digit);
+        const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_figure);
         const bool isNoOne =
             !has_flag(stroke) || stroke.character.code == U'I' || stroke.box.top < digit.top - tolerance;
         const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
@@ -672,11 +663,11 @@ void read_times(std::vector<PlacedLetter> &line)
     constexpr float RAISED = 0.08f, SMALL = 0.55f, LOW = 0.8f; // heights of a digit
     const float tall = tall_height(line);                      // old figures are lower
     for (size_t i = 1; i + 1 < line.size(); ++i)
-        if (MISTAKEN.find(line[i].character.code) != MISTAKEN.npos && is_digit(line[i - 1]) && is_digit(line[i + 1]) &&
-            float(line[i].box.height()) < LOW * tall && is_cross(line[i]))
+        if (MISTAKEN.find(line[i].character.code) != MISTAKEN.npos && is_figure(line[i - 1]) &&
+            is_figure(line[i + 1]) && float(line[i].box.height()) < LOW * tall && is_cross(line[i]))
             line[i].character.code = U'\u00D7';
     for (size_t i = 1; i + 1 < line.size(); ++i)
-        if (line[i].character.code == U'x' && is_digit(line[i - 1]) && is_digit(line[i + 1])) {
+        if (line[i].character.code == U'x' && is_figure(line[i - 1]) && is_figure(line[i + 1])) {
             const Box &before = line[i - 1].box, &after = line[i + 1].box;
             const float height = float(std::min(before.height(), after.height()));
             if (float(std::min(before.bottom, after.bottom) - line[i].box.bottom) > RAISED * height ||
@@ -693,7 +684,7 @@ void read_short_hyphens_as_points(std::vector<PlacedLetter> &line)
     for (size_t i = 1; i + 1 < line.size(); ++i) {
         const Box &before = line[i - 1].box, &after = line[i + 1].box, &point = line[i].box;
         const float height = float(std::max(before.height(), after.height()));
-        if (line[i].character.code == U'-' && is_digit(line[i - 1]) && is_digit(line[i + 1]) &&
+        if (line[i].character.code == U'-' && is_figure(line[i - 1]) && is_figure(line[i + 1]) &&
             float(std::max(point.width(), point.height())) < SHORT * height &&
             float(std::max(before.bottom, after.bottom) - point.bottom) < ABOVE_FOOT * height)
             line[i].character.code = U'.';
@@ -749,7 +740,7 @@ void read_dollars(std::vector<PlacedLetter> &line)
         if (first > 0 && !line[first].character.startsWord)
             continue;
         for (size_t i = first + 1; i + 1 < line.size() && i - first <= MOST && !line[i].character.startsWord; ++i)
-            if (is_capital(i - 1) && is_digit(line[i + 1]) && is_any_of(line[i], MISTAKEN) &&
+            if (is_capital(i - 1) && is_figure(line[i + 1]) && is_any_of(line[i], MISTAKEN) &&
                 is_dollar(line[i], line[i - 1], line[i + 1])) {
                 line[i].character.code = U'$';
                 break;
@@ -808,7 +799,7 @@ void read_paragraph_signs(std::vector<PlacedLetter> &line)
     constexpr float HIGHER = 1.03f, FAR_HIGHER = 1.1f, SPACE = 0.15f; // in heights of a figure
     const auto begins_word = [&](size_t i) { return i == 0 || line[i].character.startsWord; };
     for (size_t number = 1; number < line.size(); ++number) {
-        if (!is_digit(line[number]))
+        if (!is_figure(line[number]))
             continue;
         const bool isApart = begins_word(number);
         const float height = float(line[number].box.height());
@@ -827,8 +818,6 @@ void read_paragraph_signs(std::vector<PlacedLetter> &line)
         line[number].character.startsWord = true;
     }
 }
-
-bool is_dash(char32_t code) { return code == U'-' || code == U'\u2013' || code == U'\u2014'; }
 
 // In 98 of a hundred fonts a hyphen is at most 0.51 of a capital's height long, a longer dash 0.5 to 0.86, and the longest 0.9
 // and more. A typewriter has one for all. What stands in or behind a small word was read as a hyphen for a reason.
@@ -850,7 +839,7 @@ void tell_dashes(std::vector<PlacedLetter> &line)
     };
     for (size_t i = 0; i < line.size(); ++i) {
         char32_t &code = line[i].character.code;
-        if (!is_dash(code) || (code == U'-' && (!pitch || ends_small(i))))
+        if (!is_dash(line[i]) || (code == U'-' && (!pitch || ends_small(i))))
             continue;
         const float length = float(line[i].box.width()) / tall;
         code = length < LONG ? U'-' : length < LONGEST ? U'\u2013' : U'\u2014';
@@ -930,7 +919,6 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_unopened_brackets(line);
         read_flags_as_ones(line);
         read_narrow_letters_as_zeros(line);
-        read_zeros_before_points(line);
         read_numbers_beside_plus_minus(line);
         read_figures_in_words(line);
     }

@@ -30,11 +30,11 @@ struct Place {
     }
     bool is_behind_figure() const { return at > 0 && ChrIsDigit(line[at - 1].code); }
     bool is_before_figure() const { return !ends_word() && ChrIsDigit(line[at + 1].code); }
-    // Or is followed by one sign.
+    // Or is followed by one other sign: not "||".
     bool ends_text() const
     {
         const auto ends = [&](size_t next) { return next >= line.size() || line[next].startsWord; };
-        return ends(at + 1) || (ends(at + 2) && !ChrIsAlpha(line[at + 1].code) && !ChrIsDigit(line[at + 1].code));
+        return ends(at + 1) || (ends(at + 2) && !ChrIsAlNum(line[at + 1].code) && line[at + 1].code != letter().code);
     }
 };
 

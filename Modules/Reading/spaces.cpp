@@ -12,7 +12,6 @@
 namespace reading {
 namespace {
 
-bool is_digit(char32_t code) { return code >= U'0' && code <= U'9'; }
 bool is_latin(char32_t code) { return (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z'); }
 
 int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
@@ -291,25 +290,6 @@ void join_calls(std::vector<PlacedLetter> &line)
     }
 }
 
-// "C ontrol" and "D ivision": some fonts have narrow capitals with room behind them. "N disks" is parted by a whole space.
-void join_capitals(std::vector<PlacedLetter> &line, const std::vector<int> &spaces)
-{
-    constexpr std::u32string_view WORDS = U"AIO";
-    constexpr size_t ENOUGH = 3;
-    constexpr float NARROW = 0.8f; // of a usual space
-    if (spaces.size() < ENOUGH)
-        return;
-    const float usual = float(median(spaces));
-    for (size_t i = 1; i < line.size(); ++i) {
-        const PlacedLetter &capital = line[i - 1];
-        const char32_t code = capital.character.code;
-        if (line[i].character.startsWord && (i == 1 || capital.character.startsWord) && code >= U'A' && code <= U'Z' &&
-            !is_any_of(capital, WORDS) && is_small(line[i].character.code) &&
-            float(gap(capital, line[i])) < NARROW * usual)
-            line[i].character.startsWord = false;
-    }
-}
-
 // Whether the word from there on is one like "ports.org".
 bool is_host(std::u32string_view word)
 {
@@ -452,7 +432,6 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     join_addresses(line, spaces, height);
     join_typewritten(line);
     join_calls(line);
-    join_capitals(line, spaces);
 }
 
 } // namespace reading

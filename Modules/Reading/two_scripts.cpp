@@ -21,7 +21,6 @@ struct Place {
 };
 
 bool is_letter(const Character &character) { return ChrIsAlpha(U2I(char16_t(character.code))); }
-bool is_digit(const Character &character) { return character.code >= U'0' && character.code <= U'9'; }
 bool is_small(const Character &character) { return ChrIsLower(U2I(char16_t(character.code))); }
 bool has_letters(Part part) { return std::ranges::any_of(part, is_letter); }
 bool is_latin(Part part) { return has_letters(part) && !has_other_script(part); }
@@ -108,7 +107,7 @@ bool is_code(Part part)
 {
     constexpr std::ptrdiff_t FEW = 2; // figures
     const bool hasHyphen = std::ranges::any_of(part, [](const Character &c) { return c.code == U'-'; });
-    const auto figures = std::ranges::count_if(part, is_digit);
+    const auto figures = std::ranges::count_if(part, is_digit, &Character::code);
     return figures > 0 && is_letter(part.front()) && !(hasHyphen && figures <= FEW);
 }
 
@@ -157,7 +156,7 @@ float doubt_in_same_ink(std::span<const Place> places, size_t at)
         return OF_LATIN_NAMES;
     if (std::ranges::count_if(latin, is_letter) < 2)
         return SHORT;
-    const bool isUnit = at > 0 && is_digit(places[at - 1].own.back()) && is_latin_unit(latin);
+    const bool isUnit = at > 0 && is_digit(places[at - 1].own.back().code) && is_latin_unit(latin);
     return isUnit || is_latin_name(latin) || is_before_latin_name(places, at) ? OF_LATIN_NAMES : OF_ANY_WORD;
 }
 

@@ -6,11 +6,13 @@
 
 #include "ink_rows.h"
 #include "lifts.h"
+#include "open_letters.h"
 
 namespace reading {
 namespace {
 
-bool is_figure(const PlacedLetter &letter)
+// Also a fraction, and what one comes out as.
+bool ends_number(const PlacedLetter &letter)
 {
     return is_any_of(letter, U"0123456789%\u00B9\u00B2\u00B3\u00BC\u00BD\u00BE");
 }
@@ -67,12 +69,13 @@ class Units {
 public:
     explicit Units(std::vector<PlacedLetter> &line) : line_(line), tall_(tall_height(line)) {}
 
-    void correct()
+    void correct(bool isEnglish)
     {
         for (size_t i = 0; i < line_.size(); ++i) {
-            if (i > 0 && is_figure(line_[i - 1])) {
+            if (i > 0 && ends_number(line_[i - 1])) {
                 read_low_capital(i);
-                read_pounds_and_ounces(i);
+                if (isEnglish)
+                    read_pounds_and_ounces(i);
                 read_pieces(i);
                 read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
@@ -131,6 +134,21 @@ private:
             line_[i].character.code = SMALL[which];
     }
 
+    // These are as low as small letters, or hang below the line: "5 02" is no ounce there.
+    bool is_behind_old_figures(size_t i) const
+    {
+        constexpr float LOW = 0.85f, HANGING = 0.12f; // heights of a tall letter
+        for (size_t k = i; k-- > 0 && is_figure(line_[k]);) {
+            const Box &box = line_[k].box;
+            if (float(box.height()) < LOW * tall_ || float(box.bottom - line_[i].box.bottom) > HANGING * tall_)
+                return true;
+            if (begins_word(k))
+                break;
+        }
+        return false;
+    }
+
+    // In other languages "zi" and "tb" are words.
     void read_pounds_and_ounces(size_t i)
     {
         if (!begins_word(i) || ends_word(i) || !ends_word(i + 1))
@@ -139,7 +157,7 @@ private:
         if (is_any_of(first, U"I1l|\\it!") && is_any_of(second, U"b") && !is_low(first, i - 1)) {
             put(first, U'l');
         } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first, i - 1) &&
-                   is_low(second, i - 1)) {
+                   is_low(second, i - 1) && !is_behind_old_figures(i)) {
             put(first, U'o');
             put(second, U'z');
         } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second, i - 1)) {
@@ -167,7 +185,7 @@ private:
     // "25 pcs" comes out as "25 pes", which is a word somewhere.
     void read_pieces(size_t i)
     {
-        if (begins_word(i) && latin_from(i) == U"pes")
+        if (begins_word(i) && latin_from(i) == U"pes" && is_open(line_[i + 1]))
             line_[i + 1].character.code = U'c';
     }
 
@@ -198,7 +216,7 @@ private:
     // "5 \u00B5m", and "\u00B5mol/l" also without a number before it.
     void read_micro(size_t i)
     {
-        const bool isBehindNumber = i > 0 && is_figure(line_[i - 1]);
+        const bool isBehindNumber = i > 0 && ends_number(line_[i - 1]);
         const auto is_part = [&] {
             size_t end = i + 1;
             while (end < line_.size() && !begins_word(end) && is_latin(line_[end].character.code))
@@ -261,7 +279,7 @@ private:
             return;
         const std::u32string amount = latin_before(i - 1);
         if (std::ranges::find(AMOUNTS, amount) != std::end(AMOUNTS) ||
-            (is_figure(line_[i - 2]) && lift_of(line_, i - 2, tall_) > RAISED))
+            (ends_number(line_[i - 2]) && lift_of(line_, i - 2, tall_) > RAISED))
             put(line_[stroke], U'l');
     }
 
@@ -271,16 +289,18 @@ private:
         return float(line_[i].box.left - line_[i - 1].box.right) > space * tall_;
     }
 
+    // It comes out as one round letter, or as two; as a figure only where it stands apart, as in "5 \u03A9".
     void read_ohm(size_t i)
     {
-        if (const auto whole = whole_of(i); whole && ends_word(i + 1) && is_ohm(*whole))
+        constexpr std::u32string_view ROUND = U"0OQC.\u00A9", FIGURES = U"279";
+        const std::optional<PlacedLetter> whole = whole_of(i);
+        if (whole && is_any_of(line_[i], ROUND) && is_any_of(line_[i + 1], ROUND) && ends_word(i + 1) && is_ohm(*whole))
             join(i, *whole);
-        const bool isLast = ends_word(i) || is_apart(i + 1);
-        if (!isLast || !is_any_of(line_[i], U"0OoQD279.\u00A9") || !is_ohm(line_[i]))
+        const bool isFirst = begins_word(i) || is_apart(i), isLast = ends_word(i) || is_apart(i + 1);
+        if (!isLast || !(is_any_of(line_[i], ROUND) || (isFirst && is_any_of(line_[i], FIGURES))) || !is_ohm(line_[i]))
             return;
         put(line_[i], U'\u03A9');
-        if (is_apart(i))
-            line_[i].character.startsWord = true;
+        line_[i].character.startsWord |= isFirst;
         if (!ends_word(i))
             line_[i + 1].character.startsWord = true;
     }
@@ -291,6 +311,9 @@ private:
 
 } // namespace
 
-void correct_units(std::vector<PlacedLetter> &line) { Units(line).correct(); }
+void correct_units(std::vector<PlacedLetter> &line, std::string_view languages)
+{
+    Units(line).correct(languages == "eng");
+}
 
 } // namespace reading

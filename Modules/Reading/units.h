@@ -7,6 +7,6 @@
 
 namespace reading {
 
-void correct_units(std::vector<PlacedLetter> &line);
+void correct_units(std::vector<PlacedLetter> &line, std::string_view languages);
 
 } // namespace reading

@@ -454,8 +454,9 @@ TEST_CASE("an amount is written as the others of its page, but neither a day nor
           U"Host 10.1.112.25"},
          "Cash 69,334 Loans 12,208 Land 246,988 Debt 30,942 Tax 82,283 Rent 37,090 Host 10.1.112.25"},
         {{U"Pump 17,64", U"Rail 43,20", U"Tile 1.250,80", U"Vent 55,10", U"Knob 65,15", U"Hook 38,90", U"Lamp 77.45",
-          U"Day 24.12"},
-         "Pump 17,64 Rail 43,20 Tile 1.250,80 Vent 55,10 Knob 65,15 Hook 38,90 Lamp 77,45 Day 24.12"},
+          U"Day 24.12", U"Host 192.168.200.38"},
+         "Pump 17,64 Rail 43,20 Tile 1.250,80 Vent 55,10 Knob 65,15 Hook 38,90 Lamp 77,45 Day 24.12 "
+         "Host 192.168.200.38"},
     };
     for (const auto &c : cases) {
         Sheet sheet(900, 800, 300);
@@ -527,6 +528,11 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"Between 3.3 \u00B1 1 V and 75 \u00B1 10 \u03A9 it is US$ 17.89 or 12 z\u0142."},
         {"P052-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
+        {"NimbusSans-Regular.otf", U"Leave the M11 at J11, or press F11 in X11."},
+        {"P052-Roman.otf", U"In col. O.1 and O.5 of it, not in 0.1 and 0.5"},
+        {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
+        {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
+        {"URWGothic-Book.otf", U"It is all for all of them"},            // the stem of its a looks like an l
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
     };
@@ -601,6 +607,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
         {"undotted.png", "Intangible assets 50,832 62,580"},
+        {"feet.png", "The boat is 42 ft"},
+        {"old_phone.png", "Call 5 02 71"}, // whose figures are as low as small letters
     };
     for (const auto &[file, text] : cases) {
         const ReadPage page((QV_TEST_DATA "/" + std::string(file)).c_str());
@@ -778,6 +786,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "P052-Roman.otf", 9, U"\"I\" is what she said, and \"I know\""},
         {URW + "URWGothic-Book.otf", 12, U"of all"},
         {URW + "URWBookman-Light.otf", 10, U"(34,146)"},
+        {URW + "NimbusSans-Italic.otf", 11, U"The X server is on, and plan V was dropped"},
         {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"}, // an I looks the same
         {URW + "NimbusSans-Regular.otf", 10, U"Irene Bradley, Howth"},
         {URW + "P052-Roman.otf", 9, U"files in /etc/ and /home/ are kept"},
