@@ -78,14 +78,15 @@ public:
 
     std::vector<RECT> find()
     {
-        constexpr int NEAR_SHARE = 8; // of an inch
+        constexpr int NEAR_SHARE = 8, EMBLEM_SHARE = 3, PART_SHARE = 2; // of an inch
         std::vector<RECT> places = take_strokes(), found;
         places.insert(places.end(), unread_.begin(), unread_.end());
         join_near(places, inch_ / NEAR_SHARE);
         for (const RECT &place : places) {
             for (;;) {
                 const RECT part = most_ink_between_texts(ink_, texts_, place);
-                if (2 * std::max(Width(part), Height(part)) < inch_)
+                const int share = SameRect(part, place) ? EMBLEM_SHARE : PART_SHARE;
+                if (share * std::max(Width(part), Height(part)) < inch_)
                     break;
                 if (is_missing(part))
                     found.push_back(Intersect(ink_.on_page(with_pictures(part)), image_.Bounds()));
@@ -165,7 +166,7 @@ private:
 
     bool is_missing(const RECT &part)
     {
-        constexpr int AROUND_SHARE = 4, NEAR_SHARE = 8; // of an inch
+        constexpr int AROUND_SHARE = 2, NEAR_SHARE = 8; // of an inch
         constexpr int GROUND = 90;                      // per cent
         if (ground_.has_ink(Widened(part, inch_ / NEAR_SHARE)))
             return false;
@@ -176,8 +177,8 @@ private:
         const int lower = std::min(Width(part), Height(part)), longer = std::max(Width(part), Height(part));
         if (longer > LONGEST * lower)
             return is_unread_print(part);
-        const bool isAmongPrint = Contains(Widened(printed_, inch_ / AROUND_SHARE), part);
-        return (4 * lower >= inch_ && isAmongPrint && !reaches_edge(part)) || is_unread_print(part) ||
+        const bool isBesidePrint = Overlap(Widened(printed_, inch_ / AROUND_SHARE), part);
+        return (4 * lower >= inch_ && isBesidePrint && !reaches_edge(part)) || is_unread_print(part) ||
                is_picture_beside_print(part, filling);
     }
 

@@ -2,17 +2,32 @@
 // as high as the page's print, so what is far from that height, and read with doubt as well, hardly ever stands there.
 #include "drawings.h"
 
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+#include "chr.h"
 #include "medians.h"
 
 namespace reading {
 namespace {
 
-int height_of(const ReadLine &line)
+using Letters = std::span<const ReadLetter>;
+
+std::vector<int> heights_of(Letters letters)
 {
     std::vector<int> heights;
-    for (const ReadLetter &letter : line)
+    for (const ReadLetter &letter : letters)
         heights.push_back(letter.box.height());
-    return median(heights);
+    return heights;
+}
+
+int tallest(Letters letters)
+{
+    int height = 0;
+    for (const ReadLetter &letter : letters)
+        height = std::max(height, letter.box.height());
+    return height;
 }
 
 // Of most letters.
@@ -21,21 +36,58 @@ int usual_height(const std::vector<ReadZone> &zones)
     std::vector<int> heights;
     for (const ReadZone &zone : zones)
         for (const ReadLine &line : zone.lines)
-            heights.insert(heights.end(), line.size(), height_of(line));
+            heights.insert(heights.end(), line.size(), median(heights_of(line)));
     return median(heights);
 }
 
-bool is_drawing(const ReadLine &line, int usual)
+// As emblems are read that are a star, a ring or a cross.
+bool is_ornament(const ReadLetter &letter)
+{
+    return std::u16string_view(u"+*\u00A9\u00AE").find(I2U(letter.code)) != std::u16string_view::npos;
+}
+
+bool is_drawing(Letters letters, int usual)
 {
     constexpr size_t FEW = 6, FEWEST = 3;               // letters
     constexpr float LOW = 0.65f, HIGH = 2, HIGHEST = 3; // times as high as the page's print
     constexpr float SURE = 96, SURER = 97;              // per cent
+    if (letters.size() > FEW)
+        return false;
     float confidence = 0;
-    for (const ReadLetter &letter : line)
-        confidence += letter.confidence / float(line.size());
-    const float height = float(height_of(line)) / float(usual);
-    return line.size() <= FEW && confidence < (line.size() <= FEWEST || height > HIGHEST ? SURER : SURE) &&
-           (height < LOW || height > HIGH);
+    for (const ReadLetter &letter : letters)
+        confidence += letter.confidence / float(letters.size());
+    const bool areFewest = letters.size() <= FEWEST;
+    const float height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
+    return (confidence < (areFewest || height > HIGHEST ? SURER : SURE) && (height < LOW || height > HIGH)) ||
+           (height > HIGHEST && std::ranges::all_of(letters, is_ornament));
+}
+
+Box box_of(Letters letters)
+{
+    Box box;
+    for (const ReadLetter &letter : letters)
+        box.add(letter.box);
+    return box;
+}
+
+// How many letters at the start of a line, or at its end, are a logo beside a name. It stands apart and is higher. The name is larger
+// than the page's print: what stands beside that is a drop capital.
+size_t count_of_logo(Letters line, bool atEnd, int usual)
+{
+    constexpr size_t MOST = 3, NEXT = 6;                   // letters
+    constexpr float GAP = 0.33f, HIGHER = 1.25f, NAME = 2; // of its height; than the name; in usual heights
+    for (size_t count = 1; count <= MOST && count < line.size(); ++count) {
+        const size_t next = std::min(NEXT, line.size() - count);
+        const Letters logo = atEnd ? line.last(count) : line.first(count),
+                      name = atEnd ? line.last(count + next).first(next) : line.subspan(count, next);
+        const Box own = box_of(logo), other = box_of(name);
+        if (float(-overlap(own.left, own.right, other.left, other.right)) > GAP * float(own.height()))
+            return float(tallest(name)) > NAME * float(usual) && float(tallest(logo)) > HIGHER * float(tallest(name)) &&
+                           is_drawing(logo, usual)
+                       ? count
+                       : 0;
+    }
+    return 0;
 }
 
 } // namespace
@@ -43,9 +95,16 @@ bool is_drawing(const ReadLine &line, int usual)
 void drop_drawings(const std::vector<ZoneJob> &jobs, std::vector<ReadZone> &zones)
 {
     const int usual = usual_height(zones);
-    for (size_t i = 0; i < zones.size() && usual > 0; ++i)
-        if (!is_limited(jobs[i].allowed))
-            std::erase_if(zones[i].lines, [=](const ReadLine &line) { return is_drawing(line, usual); });
+    for (size_t i = 0; i < zones.size() && usual > 0; ++i) {
+        if (is_limited(jobs[i].allowed))
+            continue;
+        std::erase_if(zones[i].lines, [=](const ReadLine &line) { return is_drawing(line, usual); });
+        for (ReadLine &line : zones[i].lines) {
+            line.erase(line.begin(), line.begin() + long(count_of_logo(line, false, usual)));
+            line.erase(line.end() - long(count_of_logo(line, true, usual)), line.end());
+            line.front().startsWord = true;
+        }
+    }
 }
 
 } // namespace reading

@@ -60,6 +60,7 @@ struct Word {
     size_t first, last;   // letters of the line
     float capital = 0;    // height of a capital in pixels
     float weight = 0;     // stroke width in hundredths of it, 0 unknown
+    float correction = 1; // of the weight, for letters that look thin
     bool figures = false; // nothing but digits and signs
     bool bold = false, italic = false;
 };
@@ -220,19 +221,36 @@ void measure_sizes(std::span<Line> lines, const Ratios &ratiosOfPage)
     }
 }
 
+// Of the letters that count; 0 when there are none.
+template <class Counts>
+float mean_stroke(const Line &line, const Word &word, const Counts &counts)
+{
+    float sum = 0;
+    int count = 0;
+    for (size_t i = word.first; i < word.last; ++i)
+        if (counts((*line.letters)[i].code)) {
+            sum += (*line.letters)[i].stroke;
+            ++count;
+        }
+    return count ? sum / float(count) : 0;
+}
+
+// Many a typeface has thin stems in its N, bold or not, and an s has hardly an upright stroke.
+bool tells_weight(uint16_t code)
+{
+    const char base = char(code & 0xFF);
+    return ChrIsAlNum(code) && base != 'N' && base != 's';
+}
+
 void measure_weights(std::span<Line> lines)
 {
     for (Line &line : lines)
         for (Word &word : line.words) {
-            float sum = 0;
-            int count = 0;
-            for (size_t i = word.first; i < word.last; ++i)
-                if (ChrIsAlNum((*line.letters)[i].code)) {
-                    sum += (*line.letters)[i].stroke;
-                    ++count;
-                }
-            if (count && word.capital > 0)
-                word.weight = 100 * sum / float(count) / word.capital;
+            const float all = mean_stroke(line, word, ChrIsAlNum), telling = mean_stroke(line, word, tells_weight);
+            if (word.capital > 0)
+                word.weight = 100 * all / word.capital;
+            if (telling > 0)
+                word.correction = telling / all;
         }
 }
 
@@ -522,16 +540,25 @@ void mark_bold_lines(const std::vector<LineWeight> &lines, const std::vector<Lin
 // typewritten page may be all that is not.
 void mark_bold(std::vector<Line> &lines)
 {
+    constexpr float ALMOST = 0.95f; // beside a bold word it is enough
     const std::vector<LineWeight> weights[] = {line_weights(lines, false), line_weights(lines, true)};
     const bool headings = 3 * count_letters(weights[false]) < count_letters(weights[true]);
     const float thresholds[] = {headings ? std::numeric_limits<float>::infinity() : bold_threshold(lines, false),
                                 bold_threshold(lines, true)};
-    for (Line &line : lines)
+    for (Line &line : lines) {
+        const float threshold = thresholds[line.fixedPitch];
+        const auto weight = [&](size_t i) {
+            return i < line.words.size() ? line.words[i].weight * line.words[i].correction : 0;
+        };
+        const auto is_bold = [&](size_t i) { return weight(i) > threshold; };
         for (size_t i = 0; i < line.words.size(); ++i) {
             Word &word = line.words[i];
+            const bool isBeside = is_bold(i - 1) || is_bold(i + 1);
             // A dash or a single stop goes with the word before it.
-            word.bold = word.weight > 0 ? word.weight > thresholds[line.fixedPitch] : i > 0 && line.words[i - 1].bold;
+            word.bold = word.weight > 0 ? is_bold(i) || (isBeside && weight(i) > ALMOST * threshold)
+                                        : i > 0 && line.words[i - 1].bold;
         }
+    }
     for (const bool fixedPitch : {false, true})
         if (std::isinf(thresholds[fixedPitch]))
             mark_bold_lines(weights[fixedPitch], weights[fixedPitch || headings]);

@@ -685,10 +685,10 @@ TEST_CASE("a drawing among the text is found with its labels, but no text whose 
     }
 }
 
-TEST_CASE("print that nobody could read is found, but no hole, dashed line or what cannot be seen")
+TEST_CASE("print that nobody could read and a small emblem are found, but no hole, dashed line or what cannot be seen")
 {
     const RECT word{500, 500, 800, 530}, hole{1200, 500, 1260, 560}, dashes{500, 700, 1100, 704},
-        ghost{500, 900, 800, 930};
+        ghost{500, 900, 800, 930}, emblem{340, 100, 455, 215};
     Typesetter text;
     text.line(0, 340, 300, "read well");
     atm::Page page = text.page({zone({340, 300, 500, 330}, 0), zone(Widened(word, 10), 1), zone(Widened(hole, 60), 2),
@@ -703,17 +703,21 @@ TEST_CASE("print that nobody could read is found, but no hole, dashed line or wh
             for (int x = 0; x < 2400; ++x) {
                 const auto isOn = [&](const RECT &rect) { return Contains(rect, {x, y, x + 1, y + 1}); };
                 const bool isStroke = x % 10 < 4, isRead = isOn({340, 300, 500, 330});
-                pixels.GetLineAddress(y)[x] = isOn(hole) || (isStroke && (isRead || isOn(word) || isOn(dashes))) ? 20
-                                              : isStroke && isOn(ghost)                                          ? 225
-                                                                                                                 : 246;
+                pixels.GetLineAddress(y)[x] =
+                    isOn(hole) || (isStroke && (isRead || isOn(word) || isOn(dashes) || isOn(emblem))) ? 20
+                    : isStroke && isOn(ghost)                                                          ? 225
+                                                                                                       : 246;
             }
         }
     }
     const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
     ImgFree(image);
-    REQUIRE(found.size() == 1);
-    CHECK(Contains(Widened(word, 10), found[0]));
-    CHECK(Contains(Widened(found[0], 10), word));
+    REQUIRE(found.size() == 2);
+    for (int i = 0; i < 2; ++i) {
+        const RECT &place = i == 0 ? emblem : word;
+        CHECK(Contains(Widened(place, 10), found[size_t(i)]));
+        CHECK(Contains(Widened(found[size_t(i)], 10), place));
+    }
 }
 
 TEST_CASE("a drawing that reaches around texts is cut into pictures that hold none, and edges of the scan are none")

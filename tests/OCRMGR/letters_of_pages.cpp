@@ -1,5 +1,6 @@
 // Pages whose every letter is known, read through the whole library.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "page.h"
@@ -107,6 +108,32 @@ TEST_CASE("a date close above the name of a newspaper is read")
     sheet.write(U"The Harbour Courier");
     const ReadPage page(sheet);
     CHECK(page.text() == "Thursday 12 March The Harbour Courier");
+}
+
+TEST_CASE("a logo beside a name is no letter, but a large letter is one")
+{
+    for (const bool isLeaf : {true, false}) {
+        Sheet sheet(2000, 700, 300);
+        sheet.move(200, 240);
+        if (isLeaf) {
+            for (int y = 0; y < 130; ++y) // between two arcs, with a white vein
+                for (int x = 0; x < 130; ++x)
+                    if (std::hypot(x - 130, y - 130) < 130 && std::hypot(x, y) < 130 && std::abs(x + y - 130) > 3)
+                        sheet.rule(200 + x, 130 + y, 1, 1);
+        } else {
+            sheet.font(URW + "NimbusSans-Bold.otf", 40);
+            sheet.write(U"R");
+        }
+        sheet.font(URW + "NimbusSans-Bold.otf", 22);
+        sheet.move(420, 240);
+        sheet.write(U"Hollyfield Bakery");
+        sheet.newline(1.5);
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.write(
+            U"Thank you for choosing our bakery for the spring fair of the primary school. We are happy to confirm");
+        const ReadPage page(sheet);
+        CHECK(page.text().substr(0, 20) == (isLeaf ? "Hollyfield Bakery Th" : "R Hollyfield Bakery "));
+    }
 }
 
 TEST_CASE("large figures and small words on one line are read, each at its size")

@@ -37,6 +37,23 @@ TEST_CASE("bold words come out bold, and only they")
     }
 }
 
+TEST_CASE("a heading is bold as a whole, also where the stems of its N are thin")
+{
+    Sheet sheet(2000, 1000, 300);
+    for (const char32_t *heading : {U"News for the summer", U"Nimbus Travel", U"No smoking"}) {
+        sheet.font(URW + "P052-Bold.otf", 11, true);
+        sheet.write(heading);
+        sheet.newline();
+        sheet.font(URW + "P052-Roman.otf", 11);
+        sheet.write(U"The committee has met in the old town hall and decided that every member may receive a letter.");
+        sheet.newline(1.5);
+    }
+    const ReadPage page(sheet);
+    const std::vector<LETTER> letters = page.letters();
+    for (const Match &m : match(sheet, letters))
+        CHECK((m.read && bool(m.read->style & LETTER_STYLE_BOLD) == m.set->bold));
+}
+
 TEST_CASE("a few thin words make no others bold")
 {
     Sheet sheet(2000, 900, 300);
