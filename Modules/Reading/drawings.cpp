@@ -8,6 +8,7 @@
 
 #include "chr.h"
 #include "medians.h"
+#include "place.h"
 
 namespace reading {
 namespace {
@@ -43,23 +44,53 @@ int usual_height(const std::vector<ReadZone> &zones)
 // As emblems are read that are a star, a ring or a cross.
 bool is_ornament(const ReadLetter &letter)
 {
-    return std::u16string_view(u"+*\u00A9\u00AE").find(I2U(letter.code)) != std::u16string_view::npos;
+    return std::u16string_view(u"*\u00A9\u00AE").find(I2U(letter.code)) != std::u16string_view::npos;
+}
+
+// Of a letter's box, in heights of a capital.
+float usual_height(uint16_t code)
+{
+    constexpr float SMALL = 0.72f, BELOW = 0.28f;
+    uint32_t size = 0;
+    ChrSizeAttrib(code, &size);
+    return (size & SIZE_CAPITAL ? 1 : SMALL) + (size & (SIZE_BELOW | SIZE_DEEP) ? BELOW : 0);
+}
+
+// Typefaces differ, but in none is a letter that much wider or narrower, nor so heavy or light. Signs have no usual shape.
+bool is_shaped_so(const ReadLetter &letter)
+{
+    constexpr float OTHER = 0.3f, LIGHTEST = 0.03f, HEAVIEST = 0.4f; // heights of the letter; of a capital
+    const float height = float(letter.box.height()), capital = height / usual_height(letter.code),
+                width = LetterWidths().of(I2U(letter.code)) * capital;
+    return letter.stroke > LIGHTEST * capital &&
+           (!ChrIsAlNum(letter.code) ||
+            (letter.stroke < HEAVIEST * capital && std::abs(float(letter.box.width()) - width) < OTHER * height));
+}
+
+float mean_confidence(Letters letters)
+{
+    float sum = 0;
+    for (const ReadLetter &letter : letters)
+        sum += letter.confidence;
+    return sum / float(letters.size());
 }
 
 bool is_drawing(Letters letters, int usual)
 {
-    constexpr size_t FEW = 6, FEWEST = 3;               // letters
-    constexpr float LOW = 0.65f, HIGH = 2, HIGHEST = 3; // times as high as the page's print
-    constexpr float SURE = 96, SURER = 97;              // per cent
+    constexpr size_t FEW = 6, FEWEST = 3;                    // letters
+    constexpr float LOW = 0.65f, HIGH = 2, HIGHEST = 3;      // times as high as the page's print
+    constexpr float DOUBTFUL = 93.5f, SURE = 96, SURER = 97; // per cent
     if (letters.size() > FEW)
         return false;
-    float confidence = 0;
-    for (const ReadLetter &letter : letters)
-        confidence += letter.confidence / float(letters.size());
     const bool areFewest = letters.size() <= FEWEST;
-    const float height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
-    return (confidence < (areFewest || height > HIGHEST ? SURER : SURE) && (height < LOW || height > HIGH)) ||
-           (height > HIGHEST && std::ranges::all_of(letters, is_ornament));
+    const float confidence = mean_confidence(letters),
+                height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
+    if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
+        return true;
+    if (height > HIGH && (std::ranges::all_of(letters, is_shaped_so) ||
+                          (!areFewest && std::ranges::all_of(letters, &ReadLetter::known))))
+        return confidence < DOUBTFUL;
+    return confidence < (areFewest || height > HIGHEST ? SURER : SURE) && (height < LOW || height > HIGH);
 }
 
 Box box_of(Letters letters)
@@ -70,8 +101,19 @@ Box box_of(Letters letters)
     return box;
 }
 
+// Neither on the name's line, as a large first letter does, nor down from its top, as a drop capital.
+bool stands_in_middle(const Box &logo, Letters name)
+{
+    constexpr float BEYOND = 0.3f; // of the name's height, on both sides
+    std::vector<int> feet;
+    for (const ReadLetter &letter : name)
+        feet.push_back(letter.box.bottom);
+    const float beyond = BEYOND * float(tallest(name));
+    return float(box_of(name).top - logo.top) > beyond && float(logo.bottom - median(feet)) > beyond;
+}
+
 // How many letters at the start of a line, or at its end, are a logo beside a name. It stands apart and is higher. The name is larger
-// than the page's print: what stands beside that is a drop capital.
+// than the page's print, or the logo reaches around it: what else stands beside such print is a drop capital.
 size_t count_of_logo(Letters line, bool atEnd, int usual)
 {
     constexpr size_t MOST = 3, NEXT = 6;                   // letters
@@ -82,8 +124,8 @@ size_t count_of_logo(Letters line, bool atEnd, int usual)
                       name = atEnd ? line.last(count + next).first(next) : line.subspan(count, next);
         const Box own = box_of(logo), other = box_of(name);
         if (float(-overlap(own.left, own.right, other.left, other.right)) > GAP * float(own.height()))
-            return float(tallest(name)) > NAME * float(usual) && float(tallest(logo)) > HIGHER * float(tallest(name)) &&
-                           is_drawing(logo, usual)
+            return (float(tallest(name)) > NAME * float(usual) || stands_in_middle(own, name)) &&
+                           float(tallest(logo)) > HIGHER * float(tallest(name)) && is_drawing(logo, usual)
                        ? count
                        : 0;
     }

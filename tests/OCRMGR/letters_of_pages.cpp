@@ -110,29 +110,31 @@ TEST_CASE("a date close above the name of a newspaper is read")
     CHECK(page.text() == "Thursday 12 March The Harbour Courier");
 }
 
-TEST_CASE("a logo beside a name is no letter, but a large letter is one")
+TEST_CASE("a logo beside a name is no letter, but large letters and numbers are")
 {
-    for (const bool isLeaf : {true, false}) {
+    const std::u32string all[] = {U"", U"R", U"01"};
+    for (const std::u32string &letters : all) {
         Sheet sheet(2000, 700, 300);
         sheet.move(200, 240);
-        if (isLeaf) {
-            for (int y = 0; y < 130; ++y) // between two arcs, with a white vein
+        if (letters.empty()) {
+            for (int y = 0; y < 130; ++y) // a leaf between two arcs, with a white vein
                 for (int x = 0; x < 130; ++x)
                     if (std::hypot(x - 130, y - 130) < 130 && std::hypot(x, y) < 130 && std::abs(x + y - 130) > 3)
                         sheet.rule(200 + x, 130 + y, 1, 1);
         } else {
-            sheet.font(URW + "NimbusSans-Bold.otf", 40);
-            sheet.write(U"R");
+            sheet.font(URW + (letters == U"R" ? "NimbusSans-Bold.otf" : "URWGothic-Book.otf"), 40);
+            sheet.write(letters);
         }
         sheet.font(URW + "NimbusSans-Bold.otf", 22);
-        sheet.move(420, 240);
+        sheet.move(450, 240);
         sheet.write(U"Hollyfield Bakery");
         sheet.newline(1.5);
         sheet.font(URW + "NimbusSans-Regular.otf", 10);
         sheet.write(
             U"Thank you for choosing our bakery for the spring fair of the primary school. We are happy to confirm");
         const ReadPage page(sheet);
-        CHECK(page.text().substr(0, 20) == (isLeaf ? "Hollyfield Bakery Th" : "R Hollyfield Bakery "));
+        const std::string before = letters.empty() ? "" : std::string(letters.begin(), letters.end()) + " ";
+        CHECK(page.text().substr(0, before.size() + 20) == before + "Hollyfield Bakery Th");
     }
 }
 
