@@ -73,7 +73,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_low_capitals(l.letters); }},
-    {all_letters, [](LineRead &l) { correct_units(l.letters, l.languages); }},
+    {all_letters, [](LineRead &l) { correct_units(l.letters); }},
     {all_letters, [](LineRead &l) { doubt_figures_beside_overlooked_ink(l.letters, l.ink, l.blobs); }},
 };
 

@@ -20,11 +20,10 @@ struct LineRead {
     const Ink &ink;
     const std::vector<uint32_t> &blobs; // those of the line
     const Bitmap &page;
-    bool hasShades;               // of the page; else it is black and white
-    const std::string &allowed;   // characters; all when empty
-    const std::string &languages; // names of models
-    ReadFigures read_figures;     // whole pieces of ink
-    ReadFigures read_part;        // also cut out of one
+    bool hasShades;             // of the page; else it is black and white
+    const std::string &allowed; // characters; all when empty
+    ReadFigures read_figures;   // whole pieces of ink
+    ReadFigures read_part;      // also cut out of one
 };
 
 void correct_line(LineRead &line);

@@ -470,7 +470,6 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                       *zone.page,
                       !zone.shades->empty(),
                       mode.allowed,
-                      mode.languages,
                       [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); },
                       [&](const Box &box) { return read_part(reader, zone, box, mode, stop); }};
         correct_line(read);

@@ -56,6 +56,13 @@ bool is_ohm(const PlacedLetter &letter)
     return isOpen && float(foot.width()) > BROAD * width && float(foot.width() - foot.ink) > GAP * width;
 }
 
+// As a z has, and no 2.
+bool has_bar_above(const PlacedLetter &letter)
+{
+    constexpr float BAR = 0.75f; // of its width
+    return float(rows_of(letter).front().width()) > BAR * float(letter.box.width());
+}
+
 // The unit is known by what stands before it and by its ink.
 void put(PlacedLetter &letter, char32_t code)
 {
@@ -69,13 +76,12 @@ class Units {
 public:
     explicit Units(std::vector<PlacedLetter> &line) : line_(line), tall_(tall_height(line)) {}
 
-    void correct(bool isEnglish)
+    void correct()
     {
         for (size_t i = 0; i < line_.size(); ++i) {
             if (i > 0 && ends_number(line_[i - 1])) {
                 read_low_capital(i);
-                if (isEnglish)
-                    read_pounds_and_ounces(i);
+                read_pounds_and_ounces(i);
                 read_pieces(i);
                 read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
@@ -134,7 +140,7 @@ private:
             line_[i].character.code = SMALL[which];
     }
 
-    // These are as low as small letters, or hang below the line: "5 02" is no ounce there.
+    // These are as low as small letters, or hang below the line: "5 02" may be no ounce there.
     bool is_behind_old_figures(size_t i) const
     {
         constexpr float LOW = 0.85f, HANGING = 0.12f; // heights of a tall letter
@@ -148,19 +154,20 @@ private:
         return false;
     }
 
-    // In other languages "zi" and "tb" are words.
+    // "1 zi" is a day in Romania, whose lists know it.
     void read_pounds_and_ounces(size_t i)
     {
         if (!begins_word(i) || ends_word(i) || !ends_word(i + 1))
             return;
         PlacedLetter &first = line_[i], &second = line_[i + 1];
-        if (is_any_of(first, U"I1l|\\it!") && is_any_of(second, U"b") && !is_low(first, i - 1)) {
+        if (is_any_of(first, U"I1l|\\i!") && is_any_of(second, U"b") && !is_low(first, i - 1)) {
             put(first, U'l');
         } else if (is_any_of(first, U"0oO") && is_any_of(second, U"27zZ") && is_low(first, i - 1) &&
-                   is_low(second, i - 1) && !is_behind_old_figures(i)) {
+                   is_low(second, i - 1) && (has_bar_above(second) || !is_behind_old_figures(i))) {
             put(first, U'o');
             put(second, U'z');
-        } else if (is_any_of(first, U"z") && is_any_of(second, U"tklfiI1") && !is_low(second, i - 1)) {
+        } else if (is_any_of(first, U"z") && !is_low(second, i - 1) &&
+                   (is_any_of(second, U"tkfI1") || (is_any_of(second, U"li") && !first.character.known))) {
             put(second, U'\u0142'); // Polish money
         }
     }
@@ -311,9 +318,6 @@ private:
 
 } // namespace
 
-void correct_units(std::vector<PlacedLetter> &line, std::string_view languages)
-{
-    Units(line).correct(languages == "eng");
-}
+void correct_units(std::vector<PlacedLetter> &line) { Units(line).correct(); }
 
 } // namespace reading

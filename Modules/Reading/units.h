@@ -7,6 +7,6 @@
 
 namespace reading {
 
-void correct_units(std::vector<PlacedLetter> &line, std::string_view languages);
+void correct_units(std::vector<PlacedLetter> &line);
 
 } // namespace reading

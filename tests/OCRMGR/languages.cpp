@@ -32,6 +32,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_ROMANIAN}, // whose days are no money
          URW + "NimbusRoman-Regular.otf",
          U"Drumul a durat 1 zi, iar vizita 2 zile."},
+        {{LANG_ENGLISH, LANG_SWEDISH}, // measures are the same with two languages
+         URW + "NimbusRoman-Regular.otf",
+         U"Add 5 lb of flour, 14 oz of sugar and 3 lb of lard."},
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
