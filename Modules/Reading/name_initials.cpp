@@ -37,7 +37,7 @@ void read_name_initials(std::vector<PlacedLetter> &line)
     for (size_t i = 2; i + 1 < line.size(); ++i) {
         const bool isAlone = line[i].character.startsWord && !line[i + 1].character.startsWord &&
                              (i + 2 == line.size() || line[i + 2].character.startsWord);
-        if (isAlone && is_any_of(line[i + 1], U".") && is_any_of(line[i], U"01l") && is_name(line, i - 1))
+        if (isAlone && is_any_of(line[i + 1], U".") && is_any_of(line[i], U"0l") && is_name(line, i - 1))
             line[i].character.code = is_any_of(line[i], U"0") ? U'O' : U'I';
     }
 }

@@ -1,4 +1,4 @@
-// "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both.
+// "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both. "Berlin, 1. Mai" stays.
 #pragma once
 
 #include "page.h"

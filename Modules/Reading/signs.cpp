@@ -418,7 +418,7 @@ bool is_third(const std::vector<PlacedLetter> &line, size_t first, size_t end)
            });
 }
 
-// The models know few numerals, and read "Vill" and "XIl".
+// The models know few numerals, and read "Vill" and "XIl". "X11" is none.
 void read_numerals(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view NUMERALS = U"IVXLCDM";
@@ -435,7 +435,9 @@ void read_numerals(std::vector<PlacedLetter> &line)
             ++last;
         const bool isWhole = end == last || !ChrIsAlNum(U2I(char16_t(line[end].character.code)));
         told |= is_third(line, first, end);
-        for (size_t i = first; i < end && told && isWhole; ++i)
+        const bool isCode = end - first > 2 && std::all_of(line.begin() + long(first) + 1, line.begin() + long(end),
+                                                           [](const PlacedLetter &l) { return is_any_of(l, U"1"); });
+        for (size_t i = first; i < end && told && isWhole && !isCode; ++i)
             if (is_upright_stroke(line[i]))
                 line[i].character.code = U'I';
     }

@@ -272,20 +272,26 @@ void join_typewritten(std::vector<PlacedLetter> &line)
     }
 }
 
-// "reset ()" and "umask ( )": a typewriter's space makes two steps of one.
+// "reset ()" and "umask ( )" in typewriter's letters, which stand in step: a space makes two steps of one there. In other print
+// "yes ( )" is a box to tick.
 void join_calls(std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 1.5f; // steps
+    constexpr float SPACE = 1.25f, SAME = 0.15f; // steps
+    constexpr size_t ENOUGH = 2;
     for (size_t i = 2; i + 1 < line.size(); ++i) {
         PlacedLetter &open = line[i], &close = line[i + 1];
-        if (open.character.code != U'(' || close.character.code != U')' || !is_latin(line[i - 1].character.code) ||
-            line[i - 1].character.startsWord)
+        if (open.character.code != U'(' || close.character.code != U')' || !is_latin(line[i - 1].character.code))
             continue;
-        const std::vector<float> steps = steps_around(line, i - 1, 0);
-        const float farthest = SPACE * median(steps);
-        if (step(line[i - 1], open) < farthest)
+        std::vector<float> steps;
+        for (size_t j = i - 1; j > 0 && !line[j].character.startsWord; --j)
+            steps.push_back(step(line[j - 1], line[j]));
+        const float pitch = median(steps);
+        if (steps.size() < ENOUGH ||
+            std::ranges::any_of(steps, [=](float s) { return std::abs(s - pitch) > SAME * pitch; }))
+            continue;
+        if (step(line[i - 1], open) < SPACE * pitch)
             open.character.startsWord = false;
-        if (!open.character.startsWord && step(open, close) < farthest)
+        if (!open.character.startsWord && step(open, close) < SPACE * pitch)
             close.character.startsWord = false;
     }
 }

@@ -558,6 +558,8 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"P052-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"NimbusSans-Regular.otf", U"Leave the M11 at J11, or press F11 in X11."},
+        {"NimbusRoman-Italic.otf", U"Leave the M11 at J11, or press F11 in X11."},
+        {"NimbusRoman-Regular.otf", U"Berlin, 1. May 2021, and Vienna, 1. June"},
         {"P052-Roman.otf", U"In col. O.1 and O.5 of it, not in 0.1 and 0.5"},
         {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
@@ -816,7 +818,8 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "URWGothic-Book.otf", 12, U"of all"},
         {URW + "URWBookman-Light.otf", 10, U"(34,146)"},
         {URW + "NimbusSans-Italic.otf", 11, U"The X server is on, and plan V was dropped"},
-        {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"}, // an I looks the same
+        {URW + "NimbusRoman-Regular.otf", 10, U"Answer yes () or no () below"}, // boxes to tick, not calls
+        {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"},          // an I looks the same
         {URW + "NimbusSans-Regular.otf", 10, U"Irene Bradley, Howth"},
         {URW + "P052-Roman.otf", 9, U"files in /etc/ and /home/ are kept"},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
