@@ -95,12 +95,13 @@ public:
         constexpr size_t SEVERAL = 3, ENOUGH = 5;
         const PrintShape shape = measure_shape(page_, place.letter().box);
         const bool isApart = place.is_apart();
-        const float ell = nearest(shape, ells_).mean(SEVERAL);
+        const bool hasElls = !ells_.empty(); // a Greek page has none
+        const float ell = hasElls ? nearest(shape, ells_).mean(SEVERAL) : 0;
         const auto is_unlike = [&](const std::vector<PrintShape> &others) {
             const float other = nearest(shape, others).least();
             const bool isForeign = isApart && others.size() >= ENOUGH && other >= std::max(TIMES_APART * ell, FOREIGN);
             return other < NearestShapes::UNKNOWN &&
-                   (isForeign || (ell <= LIKE && other >= std::max(TIMES * ell, ell + FARTHER)));
+                   (isForeign || (hasElls && ell <= LIKE && other >= std::max(TIMES * ell, ell + FARTHER)));
         };
         if (isApart && read != u'I' && ell <= UNLIKE && has_width_of_ells(place.letter().box))
             return u'l';
