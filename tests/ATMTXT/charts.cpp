@@ -322,6 +322,17 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"a card with a photograph and words, and a corner of its pale frame",
+         [](Sheet &s) {
+             s.paint({600, 400, 1100, 700}, photograph);
+             s.zones.push_back(zone({600, 400, 1100, 700}, 1, 'g'));
+             s.words(600, 730, "Watering can");
+             s.words(600, 790, "Zinc, with a rose");
+             s.fill({1140, 370, 1148, 850}, 20);
+             s.fill({1000, 842, 1148, 850}, 20);
+         },
+         {},
+         {}},
         {"a box to tick in a table, whose cross was read",
          [](Sheet &s) {
              table(s);

@@ -193,7 +193,7 @@ public:
                 return true;
             const RECT place = cells_.on_page(with_small_strokes(drawing.rect, found_.strokes, inch_ / NEAR_SHARE));
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
-            if (holds_list(rect, drawing.ofRules ? 1 : 2, page_))
+            if (holds_list(rect, drawing.ofRules || holds_photograph(rect) ? 1 : 2, page_))
                 return false;
             const bool isSeen =
                 is_picture_of_layout(rect, page_) && rect.bottom < page_.size.cy; // no text has room below
@@ -269,6 +269,14 @@ private:
             else
                 take_out(shade.rect);
         }
+    }
+
+    // A slice of a pie may be taken for one.
+    bool holds_photograph(const RECT &place) const
+    {
+        return std::any_of(found_.photographs.begin(), found_.photographs.end(), [&](const RECT &photograph) {
+            return Overlap(place, photograph) && !pictures_.has_few_shades(photograph);
+        });
     }
 
     // Answers what stands in their cells. Those that are a chart or a plan become parts of drawings.
