@@ -65,10 +65,10 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade stay,
     const Bitmap heading =
         with_free_top([](int x, int y) { return y >= 200 && y < 270 && x >= 200 && x < 700 && x % 35 < 14; });
     const Bitmap free = with_free_top([](int, int) { return false; });
-    const auto lines_at = [](double slope) { // of a stamp
-        return [slope](int x, int y) {
+    const auto lines_at = [](double slope, int white) { // of a stamp, between whose letters it is
+        return [=](int x, int y) {
             const double down = y - 200 - slope * (x - 600);
-            return std::abs(x - 600) < 250 && std::abs(down) < 100 && std::fmod(down + 100, 50) < 15;
+            return std::abs(x - 600) < 250 && std::abs(down) < 100 && std::fmod(down + 100, 50) < 25 && x % 30 >= white;
         };
     };
 
@@ -108,8 +108,9 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade stay,
         CHECK(!even_of(blank, stamp));
         CHECK(!even_of(grey, [=](int, int y) { return y > line; }));
         CHECK(!even_of(heading, [](int, int) { return false; }));
-        CHECK(even_of(free, lines_at(0.2)));
-        CHECK(!even_of(free, lines_at(0)));
+        CHECK(even_of(free, lines_at(0.2, 10)));
+        CHECK(!even_of(free, lines_at(0, 10)));
+        CHECK(!even_of(free, lines_at(0.2, 0))); // as in charts
         CHECK((bits == 24 || !even_of(paler, [](int x, int y) { return is_inked(x, y, 800, 1200); })));
     }
 }

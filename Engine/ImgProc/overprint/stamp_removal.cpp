@@ -3,6 +3,8 @@
 #include "ImgProc/overprint/stamp_removal.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "ImgProc/black_white/print_lines.h"
@@ -53,6 +55,24 @@ public:
                                  std::ranges::any_of(part, [&](const POINT &p) { return inked_.at(p.x, p.y); });
                   });
         return letters >= FEWEST;
+    }
+
+    // Lines of charts and drawings of tools are slanted, too.
+    bool has_letters(double slope)
+    {
+        constexpr int SMALLEST = 20; // of them are an inch
+        constexpr int FEWEST = 3;
+        const double across = std::cos(slope * std::numbers::pi / 180), down = std::sin(slope * std::numbers::pi / 180);
+        std::vector<RECT> letters;
+        each_part(
+            [&](int x, int y) { return greys_.line(y)[x] < dark_; },
+            [&](std::vector<POINT> part) {
+                for (POINT &p : part)
+                    p = {int(std::lround(p.x * across + p.y * down)), int(std::lround(p.y * across - p.x * down))};
+                if (const RECT box = bounds_of(part); SMALLEST * Height(box) >= dpi_)
+                    letters.push_back(box);
+            });
+        return PrintLines(std::move(letters)).inLines >= FEWEST;
     }
 
     void clear_specks()
@@ -139,10 +159,10 @@ private:
 } // namespace
 
 std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi,
-                                       bool onPrint)
+                                       std::optional<double> slope)
 {
     Removal removal(greys, inks, own, dpi);
-    if (removal.takes_print() || (onPrint && !removal.leaves_print()))
+    if (removal.takes_print() || !(slope ? removal.has_letters(*slope) : removal.leaves_print()))
         return std::nullopt;
     removal.clear_specks();
     PixelMap parts = removal.parts();

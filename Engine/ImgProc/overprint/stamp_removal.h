@@ -26,6 +26,6 @@ private:
 enum StampPart : uint8_t { NO_STAMP, STAMP_INK, STAMPED_PRINT };
 
 // In the greys of a page. `own` are the pixels near the stamp's ink. Answers the part that each pixel was, and nothing where there
-// is no stamp. `onPrint`: it is one only when there is print below it.
+// is no stamp. `slope`: of its lines on free paper, in degrees; none where it is one only when there is print below it.
 std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi,
-                                       bool onPrint);
+                                       std::optional<double> slope);

@@ -137,7 +137,7 @@ std::vector<StampCells> find_stamps(const Cells &cells)
             joined_cells(all, {x, y}, [&](int u, int v) { return std::exchange(at(u, v), false); });
         const Region kind = region.empty() ? Region::PRINT : kind_of(cells, region);
         if (kind != Region::PRINT)
-            found.push_back({std::move(region), kind == Region::STAMP});
+            found.push_back({std::move(region), kind == Region::FREE ? std::optional(0.0) : std::nullopt});
     });
     return found;
 }
@@ -172,10 +172,13 @@ int Stamps::size_of_cells() const
 
 bool Stamps::find()
 {
+    constexpr double LEAST = 4; // degrees: as askew lies hardly any sheet
     cellSize_ = inks_ ? size_of_cells() : 0;
     if (cellSize_)
         found_ = find_stamps({page_, cellSize_, *inks_});
-    std::erase_if(found_, [this](const StampCells &stamp) { return !stamp.onPrint && !is_slanted(stamp); });
+    std::erase_if(found_, [this](StampCells &stamp) {
+        return stamp.slope && std::abs(*(stamp.slope = slope_of(stamp))) < LEAST;
+    });
     return !found_.empty();
 }
 
@@ -190,10 +193,9 @@ PixelMap Stamps::pixels_of(const StampCells &stamp) const
     return own;
 }
 
-bool Stamps::is_slanted(const StampCells &stamp) const
+double Stamps::slope_of(const StampCells &stamp) const
 {
-    constexpr double LEAST = 4; // degrees: as askew lies hardly any sheet
-    constexpr int EVERY = 7;    // pixel of the ink tells
+    constexpr int EVERY = 7; // pixel of the ink tells
     const PixelMap own = pixels_of(stamp);
     const RECT &area = own.area;
     std::vector<Ink> line(size_t(page_.width));
@@ -205,8 +207,7 @@ bool Stamps::is_slanted(const StampCells &stamp) const
             if (line[size_t(x)] == Ink::Stamp && own.at(x, y) && ++count % EVERY == 0)
                 ink.push_back({x - (area.left + area.right) / 2, y - (area.top + area.bottom) / 2});
     }
-    const std::optional<double> slope = slope_of_lines(ink);
-    return slope && std::abs(*slope) >= LEAST;
+    return slope_of_lines(ink).value_or(0);
 }
 
 std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
@@ -215,7 +216,7 @@ std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
     std::vector<StampOverPrint> taken;
     for (const StampCells &stamp : found_)
         if (const std::optional<PixelMap> parts =
-                take_out_stamp(to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.onPrint))
+                take_out_stamp(to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.slope))
             taken.push_back({bounds_of_ink(*parts), std::make_shared<const PixelMap>(*parts)});
     return taken;
 }

@@ -4,6 +4,7 @@
 // and again, or its lines are slanted.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "IMG/image_calls.h"
@@ -12,7 +13,7 @@
 
 struct StampCells {
     std::vector<POINT> cells;
-    bool onPrint; // else on free paper
+    std::optional<double> slope; // degrees, of its lines on free paper; none where it lies over print
 };
 
 class Stamps {
@@ -27,7 +28,7 @@ public:
 private:
     int size_of_cells() const;
     PixelMap pixels_of(const StampCells &stamp) const;
-    bool is_slanted(const StampCells &stamp) const;
+    double slope_of(const StampCells &stamp) const; // 0 where it has no lines
 
     CImage *const image_;
     const LockedPixels page_;
