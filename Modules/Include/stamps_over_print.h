@@ -31,8 +31,10 @@ inline bool is_zone_of_stamp(const RECT &zone, const RECT &stamp)
                      std::abs(zone.right - stamp.right), std::abs(zone.bottom - stamp.bottom)}) <= ROUNDED;
 }
 
+using StampsOverPrint = std::shared_ptr<const std::vector<StampOverPrint>>;
+
 // Null where a page has none.
-ZOVAPI std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page);
+ZOVAPI StampsOverPrint stamps_over_print(CImage *page);
 
 // Its ink on white, without the print, and as many white pixels around it. The page has 8 or 24 bits, and may show the colours of
 // the one where the stamp was found.

@@ -390,7 +390,7 @@ CImage *BinCache::recognition() const
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
         !(found & BINMODE_PATTERN_LEFT_OUT))
         binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
-                       found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN);
+                       found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN, even ? stamps_over_print(&image) : nullptr);
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, source, settings.resolutionEnhancement, darkBoxes.get());
     return bin;

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "img.h"
+#include "stamps_over_print.h"
 
 // What is known about the page that a part is cut from.
 enum class Paper { UNKNOWN, PLAIN, FAINT_PRINT };
@@ -13,5 +14,7 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
                                       uint16_t threshold, int32_t enhancement, Paper paper = Paper::UNKNOWN);
 
 // Binarises the text zones of a black-and-white image anew, each from its own part of the source. The enhancement must
-// be the one that the image was made with, or its zones come back in another size.
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper);
+// be the one that the image was made with, or its zones come back in another size. The zones of `stamps` leave the text
+// below them as it is: their own words are read apart.
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper,
+                    const StampsOverPrint &stamps = nullptr);

@@ -102,9 +102,11 @@ std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, u
 
 class ZoneCuts {
 public:
-    ZoneCuts(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper)
+    ZoneCuts(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper,
+             const StampsOverPrint &stamps)
         : bin_(bin), source_(source), brightness_(brightness), enhancement_(enhancement), paper_(paper),
-          factor_((source.Width() / 2 + 2 * bin.Width()) / source.Width() * 0.5), parts_(size_t(bin.ZoneCount()))
+          stamps_(stamps), factor_((source.Width() / 2 + 2 * bin.Width()) / source.Width() * 0.5),
+          parts_(size_t(bin.ZoneCount()))
     {
     }
 
@@ -149,8 +151,10 @@ private:
     bool is_cut(size_t i) const
     {
         const RECT rect = on_source(i);
+        const auto isHere = [&](const StampOverPrint &stamp) { return is_zone_of_stamp(rect, stamp.place); };
         return !is_picture(bin_.Zone(int32_t(i))) && width_of(rect) >= SMALLEST_ZONE &&
-               height_of(rect) >= SMALLEST_ZONE;
+               height_of(rect) >= SMALLEST_ZONE &&
+               !(stamps_ && std::ranges::any_of(*stamps_, isHere) && lies_over_earlier(i));
     }
     bool lies_over_earlier(size_t i) const
     {
@@ -177,15 +181,17 @@ private:
     const uint16_t brightness_;
     const int32_t enhancement_;
     const Paper paper_;
+    const StampsOverPrint &stamps_;
     const double factor_;
     std::vector<std::unique_ptr<CImage>> parts_;
 };
 
 } // namespace
 
-void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper)
+void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper,
+                    const StampsOverPrint &stamps)
 {
-    ZoneCuts cuts(bin, source, brightness, enhancement, paper);
+    ZoneCuts cuts(bin, source, brightness, enhancement, paper, stamps);
     cuts.cut_beside();
     cuts.put_on_page();
 }

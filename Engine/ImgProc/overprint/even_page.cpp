@@ -73,12 +73,11 @@ std::shared_ptr<CImage> without_dots(CImage *page)
     return even ? even->greys : nullptr;
 }
 
-std::shared_ptr<const std::vector<StampOverPrint>> stamps_over_print(CImage *page)
+StampsOverPrint stamps_over_print(CImage *page)
 {
     std::shared_ptr<EvenPage> even;
     status_of([&] { even = even_page(page); });
-    return even && !even->stamps.empty() ? std::shared_ptr<const std::vector<StampOverPrint>>(even, &even->stamps)
-                                         : nullptr;
+    return even && !even->stamps.empty() ? StampsOverPrint(even, &even->stamps) : nullptr;
 }
 
 bool is_tinted_by_dots(CImage *page)
