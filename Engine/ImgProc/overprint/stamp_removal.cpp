@@ -18,11 +18,11 @@ public:
     Removal(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi)
         : greys_(greys), inks_(inks), area_(own.area), dpi_(dpi), inked_(area_), levels_(area_)
     {
-        const int ink = find_ink(own);
-        dark_ = (ink + inks.paper()) / 2;
+        ink_ = find_ink(own);
+        dark_ = (ink_ + inks.paper()) / 2;
         each_cell(area_, [&](int x, int y) {
-            const int level = greys.line(y)[x], light = std::min(inks.light(x, y), ink);
-            levels_.at(x, y) = uint8_t(inked_.at(x, y) ? std::max(level, inks.paper() * light / ink) : level);
+            const int level = greys.line(y)[x], light = std::min(inks.light(x, y), ink_);
+            levels_.at(x, y) = uint8_t(inked_.at(x, y) ? std::max(level, inks.paper() * light / ink_) : level);
         });
     }
 
@@ -81,8 +81,7 @@ public:
         each_part([&](int x, int y) { return is_print(x, y); },
                   [&](const std::vector<POINT> &part) {
                       const RECT box = bounds_of(part);
-                      if (LARGEST * std::max(Width(box), Height(box)) <= dpi_ &&
-                          std::all_of(part.begin(), part.end(), [&](const POINT &p) { return inked_.at(p.x, p.y); }))
+                      if (LARGEST * std::max(Width(box), Height(box)) <= dpi_ && is_of_stamp(part))
                           for (const POINT &p : part)
                               levels_.at(p.x, p.y) = uint8_t(inks_.paper());
                   });
@@ -117,6 +116,22 @@ private:
     static constexpr int LOWEST = 40; // letters are an inch
 
     bool is_print(int x, int y) const { return 4 * levels_.at(x, y) < 3 * inks_.paper(); }
+
+    // Its strokes end in thin lines, which are not even enough to tell their ink. In a coarse scan the dots of letters are as pale.
+    bool is_of_stamp(const std::vector<POINT> &speck) const
+    {
+        constexpr int COARSE = 180; // dpi
+        const auto isNearInk = [&](const POINT &p) {
+            bool found = false;
+            each_cell(Intersect({p.x - 1, p.y - 1, p.x + 2, p.y + 2}, area_),
+                      [&](int x, int y) { found |= inked_.at(x, y) > 0; });
+            return found;
+        };
+        const auto isAsPale = [&](const POINT &p) {
+            return inked_.at(p.x, p.y) || (dpi_ > COARSE && inks_.light(p.x, p.y) >= ink_);
+        };
+        return std::ranges::all_of(speck, isAsPale) && std::ranges::any_of(speck, isNearInk);
+    }
 
     // Answers its level. Pixels with soft edges of strokes have some, too.
     int find_ink(const PixelMap &own)
@@ -153,7 +168,8 @@ private:
     const RECT area_;
     const int dpi_;
     PixelMap inked_, levels_;
-    int dark_; // what is darker is ink
+    int ink_;  // how much light the stamp leaves
+    int dark_; // level: what is darker is ink
 };
 
 } // namespace
