@@ -41,6 +41,7 @@ const struct {
     {"coupons.tif", 0.985, 14},
     {"cover-3.tif", 0.98, 4},
     {"cover-7.tif", 0.985, 4},
+    {"current-account-askew.png", 0.985, 20},
     {"cv-dates-beside.tif", 0.99, 25},
     {"cv-dates-left.tif", 0.99, 11},
     {"cv-dates-right-1.tif", 0.98, 19},

@@ -28,7 +28,7 @@ enum AreaKind : uint32_t {
     QUOTATIONS = 0x200, // set large between columns
     DECKS = 0x400,      // the same at the head of an article
 
-    WHOLE_LISTS = PRICES | TERMS | CONTENTS,           // are one block until the page is cut: tables/whole_lists.cpp
+    WHOLE_LISTS = FIGURES | PRICES | TERMS | CONTENTS, // are one block until the page is cut: tables/whole_lists.cpp
     WHOLE_ROWS = FIGURES | PRICES | STATEMENT | CELLS, // are parted by no step: tables/tables_of_words.cpp
     OPEN_TABLES = STATEMENT | CELLS,                   // are tables from the beginning: tables/open_tables.cpp
     TABLES_OF_TEXTS = ANSWERS | TERMS,                 // become tables in the end: tables/tables_of_questions.cpp
