@@ -887,17 +887,6 @@ TEST_CASE("texts side by side below a table begin anew, groups of its rows do no
     }
 }
 
-TEST_CASE("two full columns of figures are rows, though they look like prose")
-{
-    DrawnPage page(2480, 3508);
-    for (int y = 500, row = 0; row < 40; ++row, y += 52)
-        for (const int right : {1380, 2110})
-            for (int x = right - 22 * (row % 9 ? 24 : 20); x < right; x += 22)
-                page.frame({x, y, x + 18, y + 30}, 4);
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    REQUIRE(page.image.ZoneCount() == 1);
-}
-
 TEST_CASE("rows of a bill stay together below labels that keep its first gap, and when a speck lies between them")
 {
     DrawnPage page(2480, 3508);

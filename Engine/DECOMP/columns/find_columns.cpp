@@ -21,7 +21,6 @@ constexpr Step SEARCHES[] = {
     // all other columns side by side
     STEP(DecideColumnPairs), // alleys where they are read down, areas where they are read across
     STEP(FindAlleysInForms), // single lines far apart, where nothing else is known yet
-    STEP(KeepFigureRows),    // columns of figures are rows after all
 
     // lists and tables
     STEP(FindFigures), STEP(FindPrices), STEP(FindAnswers), STEP(FindTerms), STEP(FindContents), STEP(FindStatements),

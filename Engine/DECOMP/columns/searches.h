@@ -42,10 +42,9 @@ void DecideColumnPairs(Context &);
 // The white between two columns that are read down, as far as it reaches above and below them.
 RECT WhiteBetween(const Context &, const ColumnPair &);
 
-// ---- rows_of_figures.cpp ----
+// ---- figures.cpp ----
 // Digits with a point, a comma or a colon among them, maybe in brackets or behind a sign.
 bool IsAmount(const Context &, const RECT &word, int letterHeight);
-void KeepFigureRows(Context &); // two columns of figures that an alley parts
 
 // ---- tables_of_figures.cpp ----
 void FindFigures(Context &);

@@ -1,4 +1,4 @@
-// Two columns of figures whose lines stand level are rows, though each is as full as prose.
+// Figures and amounts, told by the marks that they are made of.
 #include "DECOMP/columns/searches.h"
 #include "IMG/marks.h"
 #include "imgproc.h"
@@ -7,29 +7,6 @@
 namespace decomp {
 
 namespace {
-
-// The names of the next list, in capitals.
-bool begins_with_words(const Context &c, const Column &column)
-{
-    Words first;
-    for (const Row &row : c.words.rows_of(c.words.in(column.rect)))
-        first.push_back({row.fields.front().left, row.rect.top, row.fields.front().right, row.rect.bottom});
-    return !first.empty() && AreWords(c, Column(first));
-}
-
-std::vector<RECT> parted_figures(const Context &c)
-{
-    constexpr int FEWEST_LINES = 4;
-    constexpr int LEVEL = 90; // and more of a hundred lines
-    std::vector<RECT> found;
-    for (const ColumnPair &pair : c.pairs)
-        if (const RECT all = Hull(pair.left.rect, pair.right.rect);
-            std::min(pair.left.count(), pair.right.count()) >= FEWEST_LINES && AlleyAcross(c, all) &&
-            LevelLines(pair.left.lines, pair.right.lines) > LEVEL && IsNumbers(c, pair.left) &&
-            IsNumbers(c, pair.right) && !begins_with_words(c, pair.right))
-            found.push_back(all);
-    return found;
-}
 
 // As wide as a third of a letter's height and more, and most lines go on behind it.
 bool white_runs_down(const Context &c, const Column &column)
@@ -85,20 +62,6 @@ bool IsAmount(const Context &c, const RECT &word, int letterHeight)
         return letters.size() > 2 && std::any_of(letters.begin() + 1, letters.end() - 1, is);
     };
     return inner(is_point) && !inner([&](const RECT &r) { return !is_point(r) && !is_digit(r); });
-}
-
-void KeepFigureRows(Context &c)
-{
-    const std::vector<RECT> figures = parted_figures(c);
-    std::vector<RECT> rows = AreasOf(c, READ_ACROSS);
-    for (const RECT &table : figures) {
-        std::erase_if(rows, [&](const RECT &r) { return Overlap(r, table); });
-        std::erase_if(c.alleys, [&](const Alley &alley) {
-            return OverlapAcross(alley.rect, table) && 2 * Height(Intersect(alley.rect, table)) > Height(alley.rect);
-        });
-    }
-    rows.insert(rows.begin(), figures.begin(), figures.end());
-    SetAreas(c, READ_ACROSS, rows);
 }
 
 } // namespace decomp
