@@ -303,11 +303,12 @@ float mean_confidence(const CharacterLine &line)
 }
 
 // On 1,300 lines of pale print and of 100 dpi the least sure one had 95.6 per cent; noise reaches 93, scraps of a picture
-// that look like a letter or two 94.8. But in a cell a few figures are a number: a quantity of 15 vanished with 92.9.
-bool is_drawing(const CharacterLine &line, bool inTable)
+// that look like a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: a
+// quantity of 15 vanished with 92.9, and "[[1]]" with 93.1.
+bool is_drawing(const CharacterLine &line, bool inText)
 {
     constexpr size_t FEW = 3;
-    const bool isNumber = inTable && std::ranges::any_of(line, [](const Character &character) {
+    const bool isNumber = inText && std::ranges::any_of(line, [](const Character &character) {
                               return character.code >= U'0' && character.code <= U'9';
                           });
     return mean_confidence(line) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
@@ -321,6 +322,13 @@ bool is_speckled(const CharacterLine &line, const LineShape &shape)
     return shape.capital < LOW && line.size() < FEW;
 }
 
+// Lines of a text begin below each other, scraps of a picture anywhere.
+bool stand_in_one_text(const Box &a, const Box &b)
+{
+    const int height = std::min(a.height(), b.height()), step = std::abs(a.top - b.top);
+    return 2 * std::abs(a.left - b.left) < height && 2 * step > height && step < 3 * height;
+}
+
 // What was read of a band, and the blobs of each line.
 struct BandText {
     std::vector<CharacterLine> lines;
@@ -330,6 +338,7 @@ struct BandText {
 BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
                     const StopTest &stop)
 {
+    constexpr float SURE = 97; // lines of text
     BandText text;
     std::vector<TextLine> parts;
     std::vector<size_t> lineOf; // of a part
@@ -343,6 +352,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         size_t line;
         int height;
         std::unique_ptr<Picture> picture;
+        bool isSure = false;
     };
     std::vector<Drawn> drawn;
     std::vector<const Picture *> pictures;
@@ -355,11 +365,19 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         pictures.push_back(drawn.back().picture.get());
     }
     std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
+    for (size_t i = 0; i < drawn.size(); ++i) {
+        read[i] = look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop);
+        drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
+    }
     size_t last = SIZE_MAX; // of which something was read
     for (size_t i = 0; i < drawn.size(); ++i) {
+        const bool inText =
+            zone.isTable || std::ranges::any_of(drawn, [&](const Drawn &other) {
+                return other.isSure && stand_in_one_text(found[drawn[i].line].box, found[other.line].box);
+            });
         bool goesOn = drawn[i].line == last;
-        for (CharacterLine &line : look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop)) {
-            if (!is_limited(mode.allowed) && (is_drawing(line, zone.isTable) || is_speckled(line, pictures[i]->line())))
+        for (CharacterLine &line : read[i]) {
+            if (!is_limited(mode.allowed) && (is_drawing(line, inText) || is_speckled(line, pictures[i]->line())))
                 continue;
             if (goesOn) {
                 text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());

@@ -92,6 +92,7 @@ const struct {
     {"payroll.tif", 0.971, 13},
     {"poster-grey.png", 0.953, 13},
     {"price-hair.tif", 0.978, 24},
+    {"program-output.tif", 0.98, 11},
     {"programme.tif", 0.992, 57},
     {"redacted-grey.png", 0.985, 14},
     {"pull-quote.tif", 0.976, 21},
