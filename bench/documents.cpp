@@ -1,6 +1,8 @@
 // What documents cost beside the recognition of their pages: putting the letters in order, writing the result file,
 // and converting it to text and to HTML. All of it together should stay under one per cent. Then 100 pages at once, beside
 // the program "pandoc" that writes the same text, where it is installed.
+//
+//   bench_documents [PAGE or FOLDER...]     those of tests/Pages/set where none are named
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -11,8 +13,6 @@
 #include "zovapi.h"
 
 namespace {
-
-const std::string PAGES = QV_SHARED_PAGES;
 
 template <class Work>
 double best_of(int rounds, const Work &work)
@@ -30,13 +30,13 @@ double conversion(int rounds, const std::string &result, const char *format, con
     return best_of(rounds, [&] { TxtConvert(&request); });
 }
 
-// Prints a line for a page, which is added to the file of all pages.
-void measure(const std::string &page, const std::string &folder)
+// Prints a line for a page, which is added to the file of all pages `copies` times.
+void measure(const std::filesystem::path &page, const std::string &folder, int copies)
 {
-    constexpr int ROUNDS = 20, RECOGNITIONS = 3, COPIES = 17;
+    constexpr int ROUNDS = 20, RECOGNITIONS = 3;
     const std::string result = folder + "/result", text = folder + "/page.txt", html = folder + "/page.html";
     HIMG image = nullptr;
-    if (ZovLoadImgFilePage((PAGES + "/" + page).c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK ||
+    if (ZovLoadImgFilePage(page.c_str(), 0, &image) != ZOV_OK || ZovPreprocessImg(image) != ZOV_OK ||
         ZovLocateZones(image, nullptr) != ZOV_OK) {
         std::printf("%s cannot be read\n", page.c_str());
         return;
@@ -49,10 +49,10 @@ void measure(const std::string &page, const std::string &folder)
     });
     const double toText = conversion(ROUNDS, result, "Text - Standard", text);
     const double toHtml = conversion(ROUNDS, result, "HTML 4.0", html);
-    for (int copy = 0; copy < COPIES; ++copy)
+    for (int copy = 0; copy < copies; ++copy)
         AtmConvert(image, (folder + "/all").c_str(), 0);
-    std::printf("%-16s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n",
-                page.c_str(), recognition, order, write, toText, toHtml,
+    std::printf("%-28s recognition %7.1f ms; order %.3f, write %.3f, text %.3f, html %.3f ms: %.2f per cent\n",
+                page.filename().c_str(), recognition, order, write, toText, toHtml,
                 100 * (order + write + toText + toHtml) / recognition);
     ZovFreeImg(image);
 }
@@ -88,16 +88,16 @@ void measure_all(const std::string &folder)
 
 } // namespace
 
-int main()
+int main(int count, char **arguments)
 {
-    bench::scanned_pages();
+    constexpr size_t MANY_PAGES = 100;
+    const std::vector<std::filesystem::path> pages = bench::scanned_pages(count, arguments);
     std::string folder = (std::filesystem::temp_directory_path() / "bench_documents").string();
     std::filesystem::create_directories(folder);
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
-    for (const char *page :
-         {"8071_093.3B.tif", "pageseg1.tif", "pageseg3.tif", "table.27.tif", "lucasta.047.jpg", "phototest.tif"})
-        measure(page, folder);
+    for (size_t i = 0; i < pages.size(); ++i)
+        measure(pages[i], folder, int((i + 1) * MANY_PAGES / pages.size() - i * MANY_PAGES / pages.size()));
     measure_all(folder);
     ZovQuit();
     std::filesystem::remove_all(folder);

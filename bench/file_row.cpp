@@ -1,5 +1,9 @@
 // A row of files read in one call, beside a plain loop over the same files in the same run: time, memory, and whether the
-// result files are the same. file_row [FILES]; one of them is damaged and one blank.
+// result files are the same.
+//
+//   bench_file_row [FILES [ROUNDS [PAGE or FOLDER...]]]     50 files, copies of the pages or of those of tests/Pages/set
+//
+// One of them is damaged and one blank.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -30,9 +34,8 @@ void write_blank_page(const std::string &name)
     ZovFreeImg(page);
 }
 
-std::vector<std::string> make_files(int count)
+std::vector<std::string> make_files(int count, const std::vector<fs::path> &pages)
 {
-    const std::vector<fs::path> pages = bench::scanned_pages();
     std::vector<std::string> files;
     for (int i = 0; i < count; ++i) {
         const fs::path &page = pages[size_t(i) % pages.size()];
@@ -110,7 +113,7 @@ int main(int count, char **arguments)
     ZovSetImgSource(IMG_SOURCE_FILE);
     ZovSetImgRotation(IMG_ROTATE_NO); // as the one call does
     fs::create_directories(FOLDER);
-    const std::vector<std::string> files = make_files(wanted);
+    const std::vector<std::string> files = make_files(wanted, bench::scanned_pages(count, arguments, 3));
     read_one_by_one({files[0]}, fresh_folder("loop")); // engines load their models
     long loopPeak = 0, callPeak = 0;
     bench::compare((std::to_string(wanted) + " files in one call, beside a loop").c_str(),

@@ -7,6 +7,5 @@ list(TRANSFORM functions REPLACE "^ZOVAPI [^(]*[ *]([A-Za-z0-9]+)\\(.*" "FUNCTIO
 list(JOIN functions "\n" functions)
 file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/host_functions.inc CONTENT "${functions}\n")
 target_include_directories(bench_host_calls PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
-target_compile_definitions(bench_host_calls PRIVATE QV_SHARED_PAGES="${PROJECT_SOURCE_DIR}/../shared/pages")
 add_test(NAME host_calls COMMAND bench_host_calls quick)
 set_tests_properties(host_calls PROPERTIES TIMEOUT 600)

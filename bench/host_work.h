@@ -17,7 +17,6 @@ namespace host {
 namespace fs = std::filesystem;
 
 inline std::string folder; // of this process alone
-inline const std::string pages = std::string(QV_SHARED_PAGES) + '/';
 
 inline void make_folder()
 {
@@ -99,14 +98,14 @@ inline void reset_settings()
     ZovSetCallback2(nullptr, nullptr);
 }
 
-inline HIMG load(const char *name)
+inline HIMG load(const char *file)
 {
     HIMG page = nullptr;
-    ZovLoadImgFilePage((pages + name).c_str(), 0, &page);
+    ZovLoadImgFilePage(file, 0, &page);
     return page;
 }
 
-inline constexpr const char *PRINT = "phototest.tif", *COLOUR = "lucasta.047.jpg";
+inline constexpr const char *PRINT = QV_TESTS "/API/page.tif", *GREY = QV_TESTS "/Pages/set/poster-grey.png";
 
 struct Work {
     const char *name;
@@ -119,7 +118,7 @@ inline const std::vector<Work> WORKS = {
     {"load", [] { return load(PRINT); },
      [](HIMG, uint64_t &result) {
          HIMG loaded = nullptr;
-         const ZOVERR code = ZovLoadImgFilePage((pages + COLOUR).c_str(), 0, &loaded);
+         const ZOVERR code = ZovLoadImgFilePage(GREY, 0, &loaded);
          if (loaded) {
              result = sum_of_pixels(loaded);
              ZovFreeImg(loaded);
@@ -136,7 +135,7 @@ inline const std::vector<Work> WORKS = {
          }
          return code;
      }},
-    {"prepare", [] { return load(COLOUR); },
+    {"prepare", [] { return load(GREY); },
      [](HIMG page, uint64_t &result) {
          const ZOVERR code = ZovPreprocessImg(page);
          result = sum_of_pixels(page);
@@ -166,7 +165,7 @@ inline const std::vector<Work> WORKS = {
          result = sum_of_file(document);
          return code;
      }},
-    {"save", [] { return load(COLOUR); },
+    {"save", [] { return load(GREY); },
      [](HIMG page, uint64_t &result) {
          const std::string file = folder + "saved.png";
          const ZOVERR code = ZovSaveImg(file.c_str(), FF_PNG, page, 0);
@@ -188,7 +187,7 @@ inline const std::vector<Work> WORKS = {
     {"pages", [] { return load(PRINT); },
      [](HIMG, uint64_t &result) {
          const std::string document = folder + "pages.html";
-         ZovSetImgFileName((pages + PRINT).c_str());
+         ZovSetImgFileName(PRINT);
          const ZOVERR code = ZovProcessPages(
              document.c_str(), [](int32_t) { return 0; }, nullptr);
          result = sum_of_file(document);

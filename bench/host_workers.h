@@ -24,7 +24,7 @@ public:
     {
         reset_settings();
         FMInit();
-        page_ = load_own();
+        page_ = load(PRINT);
         ZovRecognize(page_, nullptr);
         ZovSetTextFormat("Adobe PDF with image on text");
         ZovConvert2Doc(nullptr, (folder + "page.pdf").c_str());
@@ -41,12 +41,6 @@ public:
     }
 
 private:
-    static HIMG load_own()
-    {
-        HIMG page = nullptr;
-        ZovLoadImgFilePage(QV_PAGE, 0, &page);
-        return page;
-    }
     static std::string text_of(int round)
     {
         return std::string(20000 + size_t(round % 7) * 9000, char('a' + round % 26));
@@ -161,7 +155,7 @@ private:
             break;
         }
         case 3:
-            isRight = ZovSaveImg((own + ".tif").c_str(), FF_TIFG4, load_own(), 0) == ZOV_OK;
+            isRight = ZovSaveImg((own + ".tif").c_str(), FF_TIFG4, load(PRINT), 0) == ZOV_OK;
             std::remove((own + ".tif").c_str());
         }
         std::this_thread::sleep_for(std::chrono::microseconds(seed % 30000));

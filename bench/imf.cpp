@@ -1,6 +1,6 @@
 // Image files beside the libraries that others read them with.
 //
-//   bench_imf [folder]     with the scanned pages of ../shared/pages, or those of another folder
+//   bench_imf [PAGE or FOLDER...]     those of tests/Pages/set where none are named
 //
 // Codecs work from memory to memory on the same compressed strip. Whole files go from the file cache to a bitmap. For
 // JPEG and PNG the peer is the bare library that both sides use, so little more than 1.00 can be reached.
@@ -227,7 +227,7 @@ void bench_file(const std::string &path, const std::string &name)
 
 int main(int count, char **arguments)
 {
-    const std::vector<std::filesystem::path> pages = bench::scanned_pages(count > 1 ? arguments[1] : QV_SHARED_PAGES);
+    const std::vector<std::filesystem::path> pages = bench::scanned_pages(count, arguments);
     TIFFSetWarningHandler(nullptr);
     ImfEL(1);
     const std::string work = std::filesystem::temp_directory_path() / ("bench-imf-" + std::to_string(std::rand()));

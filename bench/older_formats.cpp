@@ -1,5 +1,7 @@
 // Documents that are written through an intermediate file, beside the same documents made directly: at most three times as
 // long. Each page's intermediate file is also taken apart by a reader of its own, with tables in cells and with tabs.
+//
+//   bench_older_formats [PAGE or FOLDER...]     those of tests/Pages/set where none are named
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -80,7 +82,7 @@ void compare(const std::string &result, const std::string &document)
 
 } // namespace
 
-int main()
+int main(int count, char **arguments)
 {
     constexpr size_t MANY_PAGES = 100;
     const std::string folder = (fs::temp_directory_path() / "bench_older_formats").string();
@@ -89,7 +91,7 @@ int main()
     ZovInit(0);
     ZovSetImgSource(IMG_SOURCE_FILE);
     std::vector<std::string> pages;
-    for (const fs::path &page : bench::scanned_pages()) {
+    for (const fs::path &page : bench::scanned_pages(count, arguments)) {
         pages.push_back(recognise(page, result));
         if (pages.back().empty())
             pages.pop_back();

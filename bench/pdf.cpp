@@ -1,6 +1,7 @@
 // PDF pages beside pdftoppm, and four files at once beside one.
 //
-//   bench_pdf [FILE...]     with scanned pages made by tiff2pdf, or those files
+//   bench_pdf [FILE or FOLDER...]     PDF files, or scanned TIFF pages, of which tiff2pdf makes some; those of tests/Pages/set
+//                                     where none are named
 #include <array>
 #include <atomic>
 #include <cstdio>
@@ -47,14 +48,15 @@ int main(int count, char **arguments)
     namespace fs = std::filesystem;
     const std::string folder = fs::temp_directory_path() / "qv-bench-pdf";
     fs::create_directories(folder);
-    std::vector<std::string> files(arguments + 1, arguments + count);
-    if (files.empty())
-        for (const fs::path &page : bench::scanned_pages())
-            if (page.extension() == ".tif") {
-                files.push_back(folder + "/" + page.stem().string() + ".pdf");
-                if (std::system(("tiff2pdf -o " + files.back() + " " + page.string() + " 2>/dev/null").c_str()))
-                    files.pop_back();
-            }
+    std::vector<std::string> files;
+    for (const fs::path &page : bench::scanned_pages(count, arguments))
+        if (page.extension() == ".tif") {
+            files.push_back(folder + "/" + page.stem().string() + ".pdf");
+            if (std::system(("tiff2pdf -o " + files.back() + " " + page.string() + " 2>/dev/null").c_str()))
+                files.pop_back();
+        } else if (page.extension() == ".pdf") {
+            files.push_back(page);
+        }
     for (const std::string &file : files) {
         const std::string name = fs::path(file).filename(),
                           drawing = "pdftoppm -r 300 -f 1 -l 1 " + file + " " + folder + "/x";

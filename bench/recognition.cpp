@@ -1,5 +1,7 @@
 // Recognition of real pages beside the library beneath it, used as its own program does: the same zones, the same
 // model, loaded before the clock starts. Prints times, the manager's share of ours, and what both read right.
+//
+//   bench_recognition [PAGE or FOLDER...]     those of tests/Pages/set where none are named
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -7,6 +9,7 @@
 #include <memory>
 #include <string>
 #include <tesseract/baseapi.h>
+#include <unistd.h>
 #include <vector>
 
 #include "rounds.h"
@@ -15,7 +18,9 @@
 
 namespace {
 
-const std::string PAGES = QV_SHARED_PAGES;
+namespace fs = std::filesystem;
+
+const fs::path OWN = fs::temp_directory_path() / ("bench_recognition" + std::to_string(getpid()));
 
 void append_utf8(std::string &text, unsigned code)
 {
@@ -45,50 +50,45 @@ std::string text_of(HIMG image)
     return text;
 }
 
-// Both read the zones that lie beside the picture: left, top, width, height, kind.
-void add_zones(HIMG image, const std::string &file)
+// Both read the zones of our layout, which the peer finds beside the image: left, top, width, height, kind.
+void write_zones(HIMG image, const std::string &file)
 {
-    IMG_INFO info{};
-    ZovGetImgInfo(image, &info);
-    std::ifstream lines(file);
-    std::string kind;
-    int32_t left, top, width, height, count = 0;
-    while (lines >> left >> top >> width >> height >> kind) {
+    std::ofstream lines(file);
+    int32_t count = 0;
+    ZovGetZoneCount(image, &count);
+    for (int32_t i = 0; i < count; ++i) {
         ZONE zone{};
-        zone.rect = {left, top, std::min(left + width, info.width), std::min(top + height, info.height)};
-        zone.type = kind == "Picture" ? 'g' : '1';
-        ZovInsertZone(image, &zone, count++);
-    }
-    if (count == 0) {
-        ZONE zone{};
-        zone.rect = {0, 0, info.width, info.height};
-        zone.type = '1';
-        ZovInsertZone(image, &zone, 0);
+        ZovGetZoneInfo(image, &zone, i);
+        const RECT &r = zone.rect;
+        if (zone.fm != FM_NONE)
+            lines << r.left << ' ' << r.top << ' ' << r.right - r.left << ' ' << r.bottom - r.top << " Text\n";
     }
 }
 
-void print_score(const char *who, const std::string &page, const std::string &text)
+void print_score(const char *who, const fs::path &truth, const std::string &text)
 {
-    const std::string file = (std::filesystem::temp_directory_path() / "bench_recognition.txt").string();
+    if (!fs::exists(truth))
+        return;
+    const std::string file = OWN.string() + ".txt";
     std::ofstream(file) << text;
     std::printf("    %-5s ", who);
     std::fflush(stdout);
-    if (std::system((std::string(QV_SCORE) + " " + PAGES + "/" + page + ".txt " + file).c_str()) != 0)
+    if (std::system((std::string(QV_SCORE) + " " + truth.string() + " " + file).c_str()) != 0)
         std::printf("no score\n");
-    std::filesystem::remove(file);
+    fs::remove(file);
 }
 
-void compare_page(const std::string &page, const char *ending, int32_t resolution, tesseract::TessBaseAPI &peer)
+void compare_page(const fs::path &page, tesseract::TessBaseAPI &peer)
 {
-    const std::string file = PAGES + "/" + page + ending;
-    Pix *picture = pixRead(file.c_str());
+    const std::string zones = OWN.string() + ".uzn";
+    Pix *picture = pixRead(page.c_str());
     HIMG image = nullptr;
     ZovSetImgSource(IMG_SOURCE_FILE);
-    if (!picture || ZovLoadImgFilePage(file.c_str(), 0, &image) != ZOV_OK) {
-        std::printf("%s cannot be read\n", file.c_str());
+    if (!picture || ZovLoadImgFilePage(page.c_str(), 0, &image) != ZOV_OK || ZovLocateZones(image, nullptr) != ZOV_OK) {
+        std::printf("%s cannot be read\n", page.c_str());
         return;
     }
-    add_zones(image, PAGES + "/" + page + ".uzn");
+    write_zones(image, zones);
     std::unique_ptr<char[]> peerText;
     double manager = 100; // per cent, of the quietest round
     const auto ours = [&] {
@@ -99,37 +99,33 @@ void compare_page(const std::string &page, const char *ending, int32_t resolutio
         manager = std::min(manager, 100.0 * (all - std::min(all, times.recognitionTime)) / all);
     };
     const auto theirs = [&] {
-        peer.SetInputName(file.c_str()); // it looks for the zones beside this file
+        peer.SetInputName(zones.c_str());
         peer.SetImage(picture);
-        peer.SetSourceResolution(resolution);
         peerText.reset(peer.GetUTF8Text());
     };
-    bench::compare(page.c_str(), ours, theirs, 3);
+    bench::compare(page.filename().c_str(), ours, theirs, 3);
     std::printf("    without the engine: %.1f per cent of the time\n", manager);
-    print_score("ours", page, text_of(image));
-    print_score("peer", page, peerText.get());
+    const fs::path truth = fs::path(page).replace_extension(".txt");
+    print_score("ours", truth, text_of(image));
+    print_score("peer", truth, peerText.get());
+    fs::remove(zones);
     ZovFreeImg(image);
     pixDestroy(&picture);
 }
 
 } // namespace
 
-int main()
+int main(int count, char **arguments)
 {
-    bench::scanned_pages();
+    const std::vector<fs::path> pages = bench::scanned_pages(count, arguments);
     ZovInit(0);
     {
         tesseract::TessBaseAPI peer;
         if (peer.Init(nullptr, "eng", tesseract::OEM_LSTM_ONLY))
             return 1;
         peer.SetPageSegMode(tesseract::PSM_SINGLE_COLUMN);
-        compare_page("8071_093.3B", ".tif", 300, peer);
-        compare_page("pageseg1", ".tif", 300, peer);
-        compare_page("pageseg3", ".tif", 300, peer);
-        compare_page("table.27", ".tif", 150, peer);
-        compare_page("lucasta.047", ".jpg", 150, peer);
-        compare_page("keystone", ".png", 200, peer);
-        compare_page("phototest", ".tif", 200, peer);
+        for (const fs::path &page : pages)
+            compare_page(page, peer);
     }
     ZovQuit();
 }

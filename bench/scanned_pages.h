@@ -1,5 +1,5 @@
-// The scanned pages that several benches measure on. They lie in a folder beside the checkout; ends the program, saying so,
-// when there are none.
+// The scanned pages that several benches measure on: the files and folders named on the command line, or else tests/Pages/set.
+// Ends the program, saying so, when there are none.
 #pragma once
 
 #include <algorithm>
@@ -7,23 +7,32 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
-#include <system_error>
 #include <vector>
 
 namespace bench {
 
-inline std::vector<std::filesystem::path> scanned_pages(const std::filesystem::path &folder = QV_SHARED_PAGES)
+// `first`: which argument names the first of them.
+inline std::vector<std::filesystem::path> scanned_pages(int count, char **arguments, int first = 1)
 {
-    std::vector<std::filesystem::path> pages;
-    std::error_code missing;
-    for (const auto &entry : std::filesystem::directory_iterator(folder, missing))
-        if (const std::string type = entry.path().extension(); type == ".tif" || type == ".png" || type == ".jpg")
-            pages.push_back(entry.path());
-    if (pages.empty()) {
-        std::fprintf(stderr, "This bench wants scanned pages (.tif, .png, .jpg) in %s.\n", folder.c_str());
+    namespace fs = std::filesystem;
+    std::vector<fs::path> pages, given(arguments + std::min(first, count), arguments + count);
+    if (given.empty())
+        given.push_back(QV_TESTS "/Pages/set");
+    for (const fs::path &path : given) {
+        if (!fs::is_directory(path)) {
+            pages.push_back(path);
+            continue;
+        }
+        const size_t before = pages.size();
+        for (const auto &entry : fs::directory_iterator(path))
+            if (const std::string type = entry.path().extension(); type == ".tif" || type == ".png" || type == ".jpg")
+                pages.push_back(entry.path());
+        std::sort(pages.begin() + ptrdiff_t(before), pages.end());
+    }
+    if (pages.empty() || !std::all_of(pages.begin(), pages.end(), [](const fs::path &p) { return fs::exists(p); })) {
+        std::fprintf(stderr, "This bench wants scanned pages (.tif, .png, .jpg), or folders that hold some.\n");
         std::exit(2);
     }
-    std::sort(pages.begin(), pages.end());
     return pages;
 }
 

@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
-"""whole_pages.py [IMAGE...]: from an image file to a text, beside the program of the open engine.
+"""whole_pages.py [IMAGE or FOLDER...]: from an image file to a text, beside the program of the open engine.
 
 Both programs read each page in turn, start-up included; the best of five rounds counts. The pages are those of
-../shared/pages unless others are named; where a page's text as printed lies beside it, the characters that came out
+tests/Pages/set unless others are named; where a page's text as printed lies beside it, the characters that came out
 right, in order, stand in the table too. Run it on a machine that does nothing else.
 """
 import os
@@ -16,7 +16,7 @@ from paper.score import right_characters
 
 ROUNDS = 5
 PROJECT = pathlib.Path(__file__).resolve().parent.parent
-PAGES = PROJECT.parent / "shared" / "pages"
+PAGES = PROJECT / "tests/Pages/set"
 
 
 def run(command):
@@ -36,10 +36,9 @@ def share_of_characters(image, text):
 
 
 def main():
-    images = [pathlib.Path(name) for name in sys.argv[1:]] or sorted(
-        path for path in PAGES.glob("*") if path.suffix in (".tif", ".png", ".jpg"))
-    if not images:
-        sys.exit(f"Name the images of some pages: there are none in {PAGES}.")
+    images = []
+    for path in [pathlib.Path(name) for name in sys.argv[1:]] or [PAGES]:
+        images += sorted(page for page in path.iterdir() if page.suffix in (".tif", ".png", ".jpg")) if path.is_dir() else [path]
     with tempfile.TemporaryDirectory() as folder:
         ours, theirs = f"{folder}/ours.txt", f"{folder}/theirs"
         print("| page | characters | seconds | peak MiB | open program: characters | seconds | ratio |")

@@ -5,4 +5,3 @@ target_sources(test_Pages PRIVATE ${CMAKE_CURRENT_SOURCE_DIR}/OCRMGR/typeset.cpp
 target_link_libraries(test_Pages PRIVATE Freetype::Freetype PkgConfig::LEPTONICA)
 add_dependencies(test_Pages recognize all_modules)
 set_tests_properties(Pages PROPERTIES COST 10)
-set_tests_properties(Pages_scans PROPERTIES SKIP_REGULAR_EXPRESSION "test cases: +0 ")
