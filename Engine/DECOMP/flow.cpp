@@ -95,7 +95,6 @@ constexpr Step FINISH[] = {
     STEP(TablesOfQuestions),
     STEP(JoinAroundBlack),                   // text on both sides of a blackened passage
     STEP(JoinRightNotes),                    // dates at the right margin, beside what happened
-    STEP(JoinSpreadHeader, several_columns), // a letter over each column
     STEP(FinalBlockCleanup),
     STEP(EndAtWholeLetters), // edges that cut letters move
     STEP(TakeLeftOutText),   // text outside all blocks gets into one

@@ -675,26 +675,6 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
     }
 }
 
-TEST_CASE("letters set apart over all columns are one header; single figures above columns of words are none")
-{
-    for (const bool spread : {true, false}) {
-        CAPTURE(spread);
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        for (const int left : {300, 1300}) {
-            const RECT header = {left, 300, left + (spread ? 830 : 30), 330}, text = {left, 400, left + 900, 1400};
-            for (int x = header.left; x < header.right; x += 200)
-                page.fill({x, header.top, x + 30, header.bottom});
-            page.text(text);
-            AddZoneBlock(c, header);
-            AddZoneBlock(c, text);
-        }
-        LinesFromSegmentation(c, false);
-        JoinSpreadHeader(c);
-        CHECK(c.blockCount == (spread ? 3 : 4));
-    }
-}
-
 TEST_CASE("labels and values in several blocks become one, but not over another text")
 {
     const RECT labels = {200, 400, 500, 630}, first = {700, 400, 1500, 480}, second = {700, 500, 1500, 630};

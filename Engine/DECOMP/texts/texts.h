@@ -63,9 +63,6 @@ bool HoldsOnly(const Context &, const RECT &area, const std::vector<int> &texts)
 // They are one text, read where the first of them was. The other blocks are removed; the answer is the one that is left.
 int JoinTexts(Context &, const std::vector<int> &texts);
 
-// ---- joined_letters.cpp ----
-void JoinSpreadHeader(Context &);
-
 // ---- joined_notes.cpp ----
 void JoinRightNotes(Context &);
 
