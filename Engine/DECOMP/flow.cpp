@@ -86,7 +86,6 @@ constexpr Step FINISH[] = {
     STEP(MergeGraphicBlocks),
     STEP(TakePrintOnPictures),
     STEP(MarkGriddedBlocks),
-    STEP(CutOffHeadlines), // with which an article begins in several columns
     STEP(FindCardsInWhite, several_columns),
     STEP(CutAtAlleys, has_cards), // that were read as one text
     STEP(PutInReadingOrder),

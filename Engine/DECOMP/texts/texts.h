@@ -43,9 +43,6 @@ void MergeSplitTitles(Context &);
 void ColumnSplit(Context &);
 void ExtendPictures(Context &);
 
-// ---- headlines_of_columns.cpp ----
-void CutOffHeadlines(Context &); // over several columns, from the text of the first one
-
 // ---- inner_columns.cpp ----
 void DivideBlocks(Context &); // blocks in reading order that hold columns of their own
 
