@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "Ground/side_by_side.h"
 #include "IMG/image_calls.h"
-#include "IMG/job_copy.h"
 #include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
@@ -139,58 +137,51 @@ std::vector<RECT> in_size(std::vector<RECT> places, SIZE from, SIZE to)
 }
 
 // What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
-// `size` is that of the black-and-white page.
-PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, SIZE size)
+// `cut` is the page in black and white; only where all print is faint may some be missing.
+PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const Found &found, CImage *cut)
 {
     constexpr int HALFWAY = 50; // from ink to paper: soft letters stay apart
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(ImageNew()));
-    std::unique_ptr<CImage> stronger, print;
+    const std::vector<CutCell> &cells = found.palePage;
+    convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
+    if (!found.faintPrint && !may_show_other_side(*cut, *ink))
+        return {};
+    const SIZE size = cut->Size();
+    const std::unique_ptr<CImage> stronger = with_stronger_print(*image, cells, size.cx);
     const auto cut_at = [&](int brightness) {
-        std::unique_ptr<CImage> cut(check(ImageNew()));
-        convert_faint(stronger.get(), conversion_of(stronger.get(), IMG_CONV_AUTO, brightness), brightness, cut.get());
-        return cut;
+        std::unique_ptr<CImage> print(check(ImageNew()));
+        convert_faint(stronger.get(), conversion_of(stronger.get(), IMG_CONV_AUTO, brightness), brightness,
+                      print.get());
+        return print;
     };
-    const auto cut_print = [&] {
-        stronger = with_stronger_print(*image, cells, size.cx);
-        print = cut_at(HALFWAY);
-    };
-    const auto cut_ink = [&](CImage *page) {
-        convert_on_grounds(page, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
-    };
-    const std::unique_ptr<CImage> same = same_pixels(*image); // a bitmap serves one thread
-    if (same) {
-        side_by_side([&] { cut_ink(same.get()); }, cut_print);
-    } else {
-        cut_print();
-        cut_ink(image);
-    }
+    const std::unique_ptr<CImage> print = cut_at(HALFWAY);
     const SIZE small = stronger->Size();
     CImage smallInk;
     check(smallInk.GetImageArea(ink.get(), nullptr, &small, IMG_STRETCH_OR));
-    PrintOfSides found = print_of_sides(*print, smallInk, [&] { return cut_at(NEAR_PAPER); });
-    if (found.otherLetters.empty())
+    PrintOfSides sides = print_of_sides(*print, smallInk, [&] { return cut_at(NEAR_PAPER); });
+    if (sides.otherLetters.empty())
         return {};
-    const std::vector<RECT> otherLetters = in_size(found.otherLetters, small, size);
+    const std::vector<RECT> otherLetters = in_size(sides.otherLetters, small, size);
     double share = 0.8;
     do {
         convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
         share -= 0.05;
     } while (share > PALE_PRINT && !are_gone(otherLetters, ink.get()));
-    return {share, small, std::move(found)}; // large letters are a little darker than the last cut
+    return {share, small, std::move(sides)}; // large letters are a little darker than the last cut
 }
 
 // Where there are photographs, they are what is pale.
-bool clear_other_side(CImage *image, LineConversion conversion, const std::vector<CutCell> &cells, CImage *out)
+bool clear_other_side(CImage *image, LineConversion conversion, const Found &found, CImage *out)
 {
-    if (cells.empty() || PageLevels(image).has_photograph())
+    if (found.palePage.empty() || PageLevels(image).has_photograph())
         return false;
-    const auto sides = known_sides(*image, [&] { return look_at_both_sides(image, conversion, cells, out->Size()); });
+    const auto sides = known_sides(*image, [&] { return look_at_both_sides(image, conversion, found, out); });
     if (!sides->ink)
         return false;
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(out->ImageConstructor(0)));
-    convert_on_grounds(image, conversion, thresholds_at(sides->ink, cells), ink.get());
+    convert_on_grounds(image, conversion, thresholds_at(sides->ink, found.palePage), ink.get());
     for (const RECT &letter : in_size(sides->print.otherLetters, sides->size, out->Size()))
         check(ink->ClearRect(&letter));
     for (const RECT &line : in_size(sides->print.ownLines, sides->size, out->Size()))
@@ -212,7 +203,7 @@ PageLook convert(CImage *image, const LineConversion &conversion, int faintBrigh
                  Ground ground = Ground::Thin)
 {
     Found found = convert_once(image, conversion, out);
-    if ((ground == Ground::Thin && clear_other_side(image, conversion, found.palePage, out)) ||
+    if ((ground == Ground::Thin && clear_other_side(image, conversion, found, out)) ||
         (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out)))
         return {.patterned = true};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))

@@ -120,6 +120,15 @@ bool is_other(const Look &look, float mirrored, const SingleLines &lines)
 
 } // namespace
 
+bool may_show_other_side(CImage &page, CImage &ink)
+{
+    const std::vector<Glyph> letters = pale_letters(page, ink, resolution_of_letters(page));
+    if (letters.size() < FEWEST_LETTERS)
+        return false;
+    const LetterWays ways = sum_of(ways_of_all(page, letters));
+    return side_by_letters(ways.own_side(ways.level() < 0), ways.letters) != Side::Own;
+}
+
 PrintOfSides print_of_sides(CImage &print, CImage &ink, const std::function<std::unique_ptr<CImage>()> &make_legible)
 {
     const SIZE resolution = resolution_of_letters(print);
