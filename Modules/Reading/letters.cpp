@@ -235,18 +235,19 @@ float mean_stroke(const Line &line, const Word &word, const Counts &counts)
     return count ? sum / float(count) : 0;
 }
 
-// Many a typeface has thin stems in its N, bold or not, and an s has hardly an upright stroke.
-bool tells_weight(uint16_t code)
+// Many a typeface has thin stems in its N, bold or not, and an s has hardly an upright stroke; nor have half of the figures.
+bool tells_weight(uint16_t code, bool isNumber)
 {
-    const char base = char(code & 0xFF);
-    return ChrIsAlNum(code) && base != 'N' && base != 's';
+    return ChrIsAlNum(code) &&
+           std::string_view(isNumber ? "23457" : "Ns").find(char(code & 0xFF)) == std::string_view::npos;
 }
 
 void measure_weights(std::span<Line> lines)
 {
     for (Line &line : lines)
         for (Word &word : line.words) {
-            const float all = mean_stroke(line, word, ChrIsAlNum), telling = mean_stroke(line, word, tells_weight);
+            const auto tells = [&](uint16_t code) { return tells_weight(code, word.figures); };
+            const float all = mean_stroke(line, word, ChrIsAlNum), telling = mean_stroke(line, word, tells);
             if (word.capital > 0)
                 word.weight = 100 * all / word.capital;
             if (telling > 0)
@@ -412,7 +413,6 @@ struct WordWeight {
 struct Split {
     size_t lightWords = 0;
     float threshold = 0, light = 0, heavy = 0; // light and heavy are means
-    double lightShare = 0;                     // of all letters
     double clearness = 0;                      // distance of the means in standard deviations inside the groups
 
     // Any scattered weights can be cut in two, but then the halves lie within three deviations.
@@ -440,47 +440,53 @@ Split split_weights(std::span<const WordWeight> words)
         if (between > best) {
             best = between;
             const double inside = (squares - sum * sum / count - between / count) / count;
-            split = {i + 1,
-                     std::sqrt(words[i].weight * words[i + 1].weight),
-                     float(std::exp(light)),
-                     float(std::exp(heavy)),
-                     lightCount / count,
-                     (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
+            split = {i + 1, std::sqrt(words[i].weight * words[i + 1].weight), float(std::exp(light)),
+                     float(std::exp(heavy)), (heavy - light) / std::sqrt(std::max(inside, 1e-9))};
         }
     }
     return split;
 }
 
-// No font is half or thrice as heavy as the page's usual one: such weights come from letters that were read wrongly, and
-// a few of them would hide what the others tell. The words are sorted.
+// No bold type is thrice as heavy as its regular one: such weights come from letters that were read wrongly, and a few of
+// them would hide what the others tell. The words are sorted.
 void drop_misread(std::vector<WordWeight> &words)
 {
-    constexpr float LIGHTEST = 0.5f, HEAVIEST = 2.5f;
+    constexpr float MOST = 2.5f; // times as heavy
     if (words.empty())
         return;
     const float usual = words[words.size() / 2].weight;
-    std::erase_if(words, [&](const WordWeight &word) {
-        return word.weight < LIGHTEST * usual || word.weight > HEAVIEST * usual;
-    });
+    std::erase_if(words,
+                  [&](const WordWeight &word) { return word.weight < usual / MOST || word.weight > MOST * usual; });
+}
+
+int count_letters(std::span<const WordWeight> words)
+{
+    int count = 0;
+    for (const WordWeight &word : words)
+        count += word.letters;
+    return count;
 }
 
 // The weight that parts bold words from others, or infinity when the page has only one kind. That one is never bold: a
 // dark print has strokes as thick as a bold one. Nor do a few faint words make all others bold.
 float bold_threshold(const std::vector<Line> &lines, bool fixedPitch)
 {
-    constexpr double LEAST_REGULAR = 0.3;
-    std::vector<WordWeight> words; // digits are left out, whose height says little about their size
+    constexpr float LEAST_REGULAR = 0.3f;   // of all letters and figures
+    std::vector<WordWeight> words, figures; // the height of digits says little about their size
     for (const Line &line : lines)
         for (const Word &word : line.words)
-            if (line.fixedPitch == fixedPitch && word.weight > 0 && word.last - word.first >= 2 && !word.figures)
-                words.push_back({word.weight, int(word.last - word.first)});
+            if (line.fixedPitch == fixedPitch && word.weight > 0 && word.last - word.first >= 2)
+                (word.figures ? figures : words)
+                    .push_back({word.weight * (word.figures ? word.correction : 1), int(word.last - word.first)});
     std::sort(words.begin(), words.end(), [](const WordWeight &a, const WordWeight &b) { return a.weight < b.weight; });
     drop_misread(words);
     std::span<const WordWeight> rest = words;
     for (Split split = split_weights(rest); split.two_kinds(); split = split_weights(rest)) {
-        if (split.lightShare > LEAST_REGULAR)
-            return std::max(split.threshold, BOLD_WORD * split.light);
+        const float all = float(count_letters(rest) + count_letters(figures));
+        std::erase_if(figures, [&](const WordWeight &word) { return word.weight < split.threshold; });
         rest = rest.subspan(split.lightWords);
+        if (float(count_letters(rest) + count_letters(figures)) < (1 - LEAST_REGULAR) * all)
+            return std::max(split.threshold, BOLD_WORD * split.light);
     }
     return std::numeric_limits<float>::infinity();
 }
@@ -540,7 +546,7 @@ void mark_bold_lines(const std::vector<LineWeight> &lines, const std::vector<Lin
 // typewritten page may be all that is not.
 void mark_bold(std::vector<Line> &lines)
 {
-    constexpr float ALMOST = 0.95f; // beside a bold word it is enough
+    constexpr float ALMOST = 0.95f, CLEARLY = 1.15f; // bold: enough beside a bold word, needed by a letter or two alone
     const std::vector<LineWeight> weights[] = {line_weights(lines, false), line_weights(lines, true)};
     const bool headings = 3 * count_letters(weights[false]) < count_letters(weights[true]);
     const float thresholds[] = {headings ? std::numeric_limits<float>::infinity() : bold_threshold(lines, false),
@@ -553,10 +559,10 @@ void mark_bold(std::vector<Line> &lines)
         const auto is_bold = [&](size_t i) { return weight(i) > threshold; };
         for (size_t i = 0; i < line.words.size(); ++i) {
             Word &word = line.words[i];
-            const bool isBeside = is_bold(i - 1) || is_bold(i + 1);
+            const bool isShort = word.last - word.first <= 2 && !word.figures;
+            const float needed = is_bold(i - 1) || is_bold(i + 1) ? ALMOST : isShort ? CLEARLY : 1;
             // A dash or a single stop goes with the word before it.
-            word.bold = word.weight > 0 ? is_bold(i) || (isBeside && weight(i) > ALMOST * threshold)
-                                        : i > 0 && line.words[i - 1].bold;
+            word.bold = word.weight > 0 ? weight(i) > needed * threshold : i > 0 && line.words[i - 1].bold;
         }
     }
     for (const bool fixedPitch : {false, true})

@@ -54,6 +54,25 @@ TEST_CASE("a heading is bold as a whole, also where the stems of its N are thin"
         CHECK((m.read && bool(m.read->style & LETTER_STYLE_BOLD) == m.set->bold));
 }
 
+TEST_CASE("a timetable is bold where all its words are and its numbers are not")
+{
+    Sheet sheet(2000, 1000, 300);
+    for (int row = 0; row < 7; ++row) {
+        for (const char32_t *subject : {U"Biology", U"French", U"Maths", U"History"}) {
+            sheet.font(URW + "NimbusSans-Bold.otf", 11, true);
+            sheet.write(subject);
+            sheet.font(URW + "NimbusSans-Regular.otf", 11);
+            sheet.write(U" 8:45 204 ");
+        }
+        sheet.newline(1.5);
+    }
+    sheet.write(U"Room of the class");
+    const ReadPage page(sheet);
+    const std::vector<LETTER> letters = page.letters();
+    for (const Match &m : match(sheet, letters))
+        CHECK((m.read && bool(m.read->style & LETTER_STYLE_BOLD) == m.set->bold));
+}
+
 TEST_CASE("a few thin words make no others bold")
 {
     Sheet sheet(2000, 900, 300);
