@@ -72,7 +72,8 @@ struct Page {
     std::vector<RECT> rules; // the ruling lines
     std::vector<Shade> shades;
     std::vector<RECT> drawings; // among the text
-    std::vector<RECT> stamps;   // over the text
+    std::vector<RECT> textsOnDrawings;
+    std::vector<RECT> stamps; // over the text
     LETTER *letters = nullptr;
     int letterCount = 0;
     int resolution = 300;

@@ -72,6 +72,7 @@ public:
         write_places(ATM_PAGE_RULE, page_.rules);
         write_shades();
         write_places(ATM_DRAWING, page_.drawings);
+        write_places(ATM_TEXT_ON_DRAWING, page_.textsOnDrawings);
         write_places(ATM_STAMP, page_.stamps);
         records_.empty("EOP");
         return records_.take();

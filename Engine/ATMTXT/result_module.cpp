@@ -192,7 +192,9 @@ ZOVERR convert(CImage &image, const char *file)
         page.shades = atm::find_shades(image, page);
     }
     page.rules = ruling_lines_of(image);
-    page.drawings = atm::find_drawings(image, page);
+    atm::Drawings drawings = atm::find_drawings(image, page);
+    page.drawings = std::move(drawings.places);
+    page.textsOnDrawings = std::move(drawings.texts);
     const std::vector<RECT> missing = atm::find_missing_ink(image, page);
     page.drawings.insert(page.drawings.end(), missing.begin(), missing.end());
     page.stamps = stamps_of(image, page.drawings);

@@ -54,6 +54,9 @@ constexpr char ATM_SHADE[] = "PSH";
 /* The place of a drawing that is no zone, since text stands on it or around it. A file may be without it. */
 constexpr char ATM_DRAWING[] = "PDW";
 
+/* The place of a line that stays text where a drawing reaches around it. A file may be without it. */
+constexpr char ATM_TEXT_ON_DRAWING[] = "PTD";
+
 /* The place of a stamp over text. A zone with the same place holds its words. A file may be without it. */
 constexpr char ATM_STAMP[] = "PST";
 

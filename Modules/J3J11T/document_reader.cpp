@@ -279,6 +279,8 @@ void DocumentReader::record(const std::string &tag)
         paragraph().alignment = alignment_of_tab(fields[2]);
     else if (tag == ATM_DRAWING && fields.size() == 4)
         drawings_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
+    else if (tag == ATM_TEXT_ON_DRAWING && fields.size() == 4)
+        textsOnDrawings_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if (tag == ATM_STAMP && fields.size() == 4)
         stamps_.push_back(pixels({fields[0], fields[1], fields[2], fields[3]}));
     else if ((tag == "NEC" || tag == "NCR") && !block_->rows.empty())
@@ -332,6 +334,7 @@ void DocumentReader::keep_drawings(TextPage &page)
 // text like any picture, unless other text runs through its place.
 void DocumentReader::add_drawings()
 {
+    const std::vector<RECT> texts = std::exchange(textsOnDrawings_, {});
     for (const RECT &drawing : std::exchange(drawings_, {})) {
         if (!pictures_ || !pictures_->wanted())
             continue;
@@ -347,11 +350,12 @@ void DocumentReader::add_drawings()
         };
         if (std::any_of(page_->begin(), page_->end(), shows)) // print that nobody could read, with more around it
             continue;
+        std::vector<RECT> written;
         if (isSeen) {
             std::erase_if(shades_, [&](const Panel &shade) { // some slices of a pie look like one
                 return 4 * Area(Intersect(shade.rect, drawing)) > 3 * Area(shade.rect);
             });
-            take_labels(*page_, drawing);
+            written = take_labels(*page_, drawing, texts);
         }
         const bool isCrossed = std::any_of(page_->begin(), page_->end(), [&](const TextBlock &other) {
             return Overlap(other.rect, drawing) && !(other.paragraphs.empty() && other.rows.empty());
@@ -359,7 +363,9 @@ void DocumentReader::add_drawings()
         TextBlock &block = page_->emplace_back();
         block.rect = drawing;
         block.behind = isCrossed;
-        make_picture(block);
+        block.picture = [pictures = pictures_, page = header_, drawing, written] {
+            return pictures->cut(page, drawing, written);
+        };
     }
 }
 
@@ -411,9 +417,7 @@ void DocumentReader::put_text_on_pictures()
                 continue;
             }
             for (TextLine *line : lines_of(block)) {
-                const int h = line->height;
-                texts.push_back(
-                    {line->left - h / 2, line->baseline - 3 * h / 2, line->right + h / 2, line->baseline + h / 2});
+                texts.push_back(ground_of(*line));
                 if (!pictures_->is_dark(header_, texts.back()))
                     continue;
                 for (TextRun &run : line->runs)

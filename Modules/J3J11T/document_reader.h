@@ -64,8 +64,9 @@ private:
 
     std::vector<RECT> rules_;    // ruling lines of the page
     std::vector<RECT> drawings_; // among its text
-    std::vector<RECT> stamps_;   // over it
-    std::vector<Panel> shades_;  // and what its text stands on
+    std::vector<RECT> textsOnDrawings_;
+    std::vector<RECT> stamps_;  // over it
+    std::vector<Panel> shades_; // and what its text stands on
 
     std::vector<int> colors_;                              // open ones, the last one shows
     std::vector<TextMark> marks_;                          // for the line that comes next

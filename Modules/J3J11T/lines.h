@@ -75,8 +75,12 @@ bool holds_words(TextBlock &block);
 // Takes off the part of a line that begins behind a gap.
 TextLine cut_at(TextLine &line, TextGap gap);
 
-// Takes away the lines that stand on a drawing: its picture shows them among its strokes.
-void take_labels(std::vector<TextBlock> &page, const RECT &drawing);
+// Takes away the lines that stand on a drawing: its picture shows them among its strokes. Answers the places of those that stay,
+// since they are among `texts`.
+std::vector<RECT> take_labels(std::vector<TextBlock> &page, const RECT &drawing, const std::vector<RECT> &texts);
+
+// With the white around its letters.
+RECT ground_of(const TextLine &line);
 
 // In tables: strokes of pictures that were read as letters leave the cells, and later the pictures stand in these. Blocks that this
 // leaves empty go.

@@ -91,12 +91,27 @@ static bool stands_on(const TextLine &line, const RECT &drawing)
            100 * inside >= MOST * (line.right - line.left);
 }
 
-void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
+RECT ground_of(const TextLine &line)
 {
+    const int h = line.height;
+    return {line.left - h / 2, line.baseline - 3 * h / 2, line.right + h / 2, line.baseline + h / 2};
+}
+
+std::vector<RECT> take_labels(std::vector<TextBlock> &page, const RECT &drawing, const std::vector<RECT> &texts)
+{
+    std::vector<RECT> written;
+    const auto is_text = [&](const TextLine &line) {
+        const int x = line.left + line.height / 2, y = line.baseline - line.height / 2;
+        return std::any_of(texts.begin(), texts.end(), [&](const RECT &text) { return Contains(text, {x, y, x, y}); });
+    };
     for (TextBlock &block : page) {
         size_t taken = 0;
         for (TextParagraph &paragraph : block.paragraphs) {
-            taken += std::erase_if(paragraph.lines, [&](const TextLine &line) { return stands_on(line, drawing); });
+            taken += std::erase_if(paragraph.lines, [&](const TextLine &line) {
+                if (stands_on(line, drawing) && is_text(line))
+                    written.push_back(ground_of(line));
+                return stands_on(line, drawing) && !is_text(line);
+            });
             for (TextLine &line : paragraph.lines)
                 taken += cut_off(line, drawing);
         }
@@ -104,4 +119,5 @@ void take_labels(std::vector<TextBlock> &page, const RECT &drawing)
         if (taken)
             block.rect = around(lines_of(block.paragraphs));
     }
+    return written;
 }

@@ -47,7 +47,7 @@ public:
     }
     void words(int x, int y, const char *line) { text.line(0, x, y, line); }
 
-    std::vector<RECT> drawings()
+    atm::Drawings drawings()
     {
         zones.insert(zones.begin(), zone({0, 0, 2400, 1800}, 0));
         atm::Page page = text.page({});
@@ -579,7 +579,7 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
         CAPTURE(c.what);
         Sheet sheet;
         c.draw(sheet);
-        const std::vector<RECT> drawings = sheet.drawings();
+        const std::vector<RECT> drawings = sheet.drawings().places;
         REQUIRE(drawings.size() == c.within.size());
         for (size_t i = 0; i < drawings.size(); ++i) {
             CAPTURE(drawings[i].left);
@@ -590,4 +590,21 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
             CHECK(Contains(c.around[i], drawings[i]));
         }
     }
+}
+
+TEST_CASE("a signature and a stamp that touch are one drawing, and the name between them stays text")
+{
+    Sheet sheet;
+    sheet.words(500, 850, "Leonard Ashby");
+    sheet.words(500, 915, "Head of the Department of Public Order");
+    for (int i = 0; i < 720; ++i) {
+        const int x = 1000 + int(160 * std::cos(i * 0.00873)), y = 735 + int(145 * std::sin(i * 0.00873));
+        sheet.fill({x, y, x + 5, y + 5}, 20);
+        if (i < 360)
+            sheet.fill({520 + i, 720 + std::abs(i % 60 - 30), 526 + i, 726 + std::abs(i % 60 - 30)}, 20);
+    }
+    const atm::Drawings found = sheet.drawings();
+    REQUIRE(found.places.size() == 1);
+    CHECK(Contains(found.places[0], {520, 590, 1160, 890}));
+    CHECK(found.texts.size() == 1);
 }

@@ -475,14 +475,16 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     text.line(0, 100, 160, "in two lines");
     text.line(1, 1500, 100, "beside it");
     text.line(4, 1500, 1100, "Lamp");
+    text.line(5, 1500, 1200, "Ada Holm");
     const size_t readWell = text.letters.size();
     text.line(3, 100, 700, "Dry the Qull");
     for (size_t i = readWell; i < text.letters.size(); ++i)
         text.letters[i].doubt = LETTER_DOUBT_WORD;
-    atm::Page page =
-        text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1), zone({50, 50, 800, 900}, 2, 'g'),
-                   zone({100, 700, 340, 730}, 3), zone({1500, 1100, 1580, 1130}, 4)});
+    atm::Page page = text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1),
+                                zone({50, 50, 800, 900}, 2, 'g'), zone({100, 700, 340, 730}, 3),
+                                zone({1500, 1100, 1580, 1130}, 4), zone({1500, 1200, 1660, 1230}, 5)});
     page.drawings = {{1400, 1000, 2000, 1300}, {100, 300, 700, 600}}; // the other one is seen in its picture
+    page.textsOnDrawings = {{1500, 1200, 1660, 1230}};
     AtmPage header;
     header.file = header.original = scan;
     header.bitsPerPixel = 8;
@@ -491,6 +493,9 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     const auto picture = std::ranges::find_if(blocks, [](const TextBlock &block) { return block.behind; });
     REQUIRE(picture != blocks.end());
     CHECK(std::ranges::count_if(blocks, [](const TextBlock &block) { return bool(block.picture); }) == 2);
+    CHECK(std::ranges::any_of(blocks, [](const TextBlock &block) {
+        return block.paragraphs.size() == 1 && block.paragraphs[0].text() == "Ada Holm";
+    }));
     for (const TextBlock &block : blocks) {
         for (const TextParagraph &paragraph : block.paragraphs) {
             CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));
@@ -675,7 +680,7 @@ TEST_CASE("a drawing among the text is found with its labels, but no text whose 
                 }
             }
         }
-        const std::vector<RECT> drawings = atm::find_drawings(pixels, page);
+        const std::vector<RECT> drawings = atm::find_drawings(pixels, page).places;
         ImgFree(image);
         REQUIRE(drawings.size() == size_t(c.found));
         if (c.found) {

@@ -177,7 +177,7 @@ public:
         networks_ = find_networks(cells_, find_arrow_heads(image, bits, page.rules), pictures_, page);
     }
 
-    std::vector<RECT> find()
+    Drawings find()
     {
         constexpr int NEAR_SHARE = 8; // of an inch
         std::vector<Stroke> drawn = take_pictures();
@@ -215,7 +215,12 @@ public:
         std::vector<RECT> whole = inCells;
         for (const RECT &drawing : Charts(page_, all_, pictures_, names_, found_).with_surroundings())
             add_joined(whole, Intersect(Widened(drawing, aroundLetters_), bounds_));
-        return whole;
+        Drawings all{std::move(whole)};
+        for (const RECT &place : all.places) {
+            const std::vector<RECT> texts = names_.ends_in(place);
+            all.texts.insert(all.texts.end(), texts.begin(), texts.end());
+        }
+        return all;
     }
 
 private:
@@ -314,7 +319,7 @@ private:
 
 } // namespace
 
-std::vector<RECT> find_drawings(CImage &image, const Page &page)
+Drawings find_drawings(CImage &image, const Page &page)
 {
     CImage *const bits = GetBinImg(&image, BIN_ENHANCED);
     if (!bits)

@@ -6,7 +6,12 @@
 
 namespace atm {
 
+struct Drawings {
+    std::vector<RECT> places{};
+    std::vector<RECT> texts{}; // that some of these reach around, as a signature does around the name below it
+};
+
 // Of a page whose lines, ruling lines and shades are known: places around ink that is none of them.
-std::vector<RECT> find_drawings(CImage &image, const Page &page);
+Drawings find_drawings(CImage &image, const Page &page);
 
 } // namespace atm

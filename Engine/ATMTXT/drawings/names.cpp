@@ -142,8 +142,10 @@ void Names::take_ends_of_text(int height)
                                return std::abs(text.left - r.left) < height && Width(text) > 8 * height &&
                                       2 * std::max(text.top - r.bottom, r.top - text.bottom) < 3 * height;
                            });
-        if (isEnd)
+        if (isEnd) {
             texts_.push_back(r);
+            ends_.push_back(name);
+        }
         return isEnd;
     });
 }
@@ -152,6 +154,24 @@ bool Names::is_on_text(const RECT &drawing) const
 {
     return std::any_of(texts_.begin(), texts_.begin() + std::ptrdiff_t(sure_),
                        [&](const RECT &text) { return 4 * Area(Intersect(text, drawing)) > Area(text); });
+}
+
+std::vector<RECT> Names::ends_in(const RECT &drawing) const
+{
+    std::vector<RECT> found;
+    const auto begins_as_text = [&](const Name &name) {
+        return std::any_of(texts_.begin(), texts_.begin() + std::ptrdiff_t(sure_ + ends_.size()),
+                           [&](const RECT &text) {
+                               return Overlap(text, drawing) && 2 * std::abs(name.rect.left - text.left) < Height(text);
+                           });
+    };
+    for (const std::vector<Name> *names : {&ends_, &names_}) {
+        for (const Name &name : *names) {
+            if (4 * name.unsure <= name.letters && Overlap(name.rect, drawing) && begins_as_text(name))
+                found.push_back(name.rect);
+        }
+    }
+    return found;
 }
 
 std::vector<RECT> Names::names() const

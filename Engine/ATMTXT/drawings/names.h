@@ -38,6 +38,9 @@ public:
     const std::vector<RECT> &texts() const { return texts_; }
     bool is_on_text(const RECT &drawing) const; // that is sure to be text
 
+    // The ends of texts that a drawing reaches around, as a signature does around a name, and what begins where they do.
+    std::vector<RECT> ends_in(const RECT &drawing) const;
+
     std::vector<RECT> names() const;
     std::vector<RECT> phrases() const; // several words that may be a caption, or the name of an axis
 
@@ -55,7 +58,7 @@ private:
     bool stands_apart(const Name &name) const;
 
     const int inch_;
-    std::vector<Name> names_{};
+    std::vector<Name> names_{}, ends_{}; // the ends are among the texts, too
     std::vector<RECT> texts_{};
     size_t sure_ = 0; // of them
 };
