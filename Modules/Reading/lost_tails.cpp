@@ -43,18 +43,22 @@ bool goes_on(const ReadLine &line, size_t stop)
 void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr size_t ENOUGH_TO_TELL = 3; // a single one may stand before a name in small letters
+    constexpr size_t PART = 10; // of the page's commas: where fewer are lost, a sentence begins with such a name
     if (!page.shades.empty())
         return;
     std::vector<ReadLetter *> commas;
+    size_t whole = 0;
     for (size_t i = 0; i < zones.size(); ++i) {
         if (is_limited(page.jobs[i].allowed))
             continue;
-        for (ReadLine &line : zones[i].lines)
+        for (ReadLine &line : zones[i].lines) {
+            whole += size_t(std::ranges::count(line, U2I(u','), &ReadLetter::code));
             for (size_t k = 1; k + 1 < line.size(); ++k)
                 if (line[k].code == U2I(u'.') && !line[k].startsWord && line[k + 1].startsWord && goes_on(line, k))
                     commas.push_back(&line[k]);
+        }
     }
-    if (commas.size() >= ENOUGH_TO_TELL)
+    if (commas.size() >= std::max(ENOUGH_TO_TELL, whole / PART))
         for (ReadLetter *comma : commas)
             comma->code = U2I(u',');
 }

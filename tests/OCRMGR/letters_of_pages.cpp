@@ -463,9 +463,15 @@ TEST_CASE("commas that lost their whole tails are told by what follows, and full
     } cases[] = {
         {U"clipping. 97. 112. Bring a rope. some bread. and water. The ferry leaves approx. 9 June.",
          "clipping, 97, 112. Bring a rope, some bread, and water. The ferry leaves approx. 9 June."},
-        {U"To list all files. ls does it. The rest is easy.", "To list all files. ls does it. The rest is easy."}};
+        {U"To list all files. ls does it. The rest is easy.", "To list all files. ls does it. The rest is easy."},
+        {U"See 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, "
+         U"35, 36, 37, 38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 48, 49, 50, 51. To list files. ls does it. To "
+         U"copy files. cp does it. To move files. mv does it.",
+         "See 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, "
+         "35, 36, 37, 38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 48, 49, 50, 51. To list files. ls does it. To "
+         "copy files. cp does it. To move files. mv does it."}};
     for (const auto &[set, read] : cases) {
-        Sheet sheet(2400, 200, 300);
+        Sheet sheet(2400, 400, 300);
         sheet.font(URW + "NimbusRoman-Regular.otf", 11);
         sheet.write(set);
         const ReadPage page(sheet);
@@ -819,7 +825,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
         {URW + "URWBookman-Light.otf", 10, U"(34,146)"},
         {URW + "NimbusSans-Italic.otf", 11, U"The X server is on, and plan V was dropped"},
         {URW + "NimbusRoman-Regular.otf", 10, U"Answer yes () or no () below"}, // boxes to tick, not calls
-        {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"},          // an I looks the same
+        {URW + "NimbusSans-Regular.otf", 10, U"The ldap module for it"},        // an I looks the same
         {URW + "NimbusSans-Regular.otf", 10, U"Irene Bradley, Howth"},
         {URW + "P052-Roman.otf", 9, U"files in /etc/ and /home/ are kept"},
         {URW + "NimbusSans-Regular.otf", 11, U"xiv"},
