@@ -33,6 +33,8 @@ bool has_pale_print(const std::vector<CutCell> &cells)
 {
     constexpr int FEWEST = 6; // cells
     return FEWEST <= std::count_if(cells.begin(), cells.end(), [](const CutCell &cell) {
-               return cell.rated.faint && shade(cell.rated) > PALE_PRINT;
+               const CellRating &rated = cell.rated;
+               const bool isNoise = !rated.contrast && rated.paper < rated.threshold; // more of it is dark than light
+               return rated.faint && !isNoise && shade(rated) > PALE_PRINT;
            });
 }
