@@ -87,18 +87,25 @@ std::vector<RECT> ruling_lines_of(CImage &image)
     return rules;
 }
 
-// Where a host's zone holds the words of a stamp, they are part of its text: letters that the page does not show without the stamp.
+// Where a host's zone holds the words of a stamp, they are part of its text: letters that the page does not show without the stamp,
+// or that stand where others do.
 bool is_in_text(CImage &image, const RECT &stamp)
 {
     const LockedPixels bits(image.GetBin());
     int32_t count = 0;
     const LETTER *const letters = image.GetText(&count);
-    return std::any_of(letters, letters + count, [&](const LETTER &letter) {
-        const RECT box = atm::box_of(letter), onBits = {image.Or2Bn(box.left), image.Or2Bn(box.top),
-                                                        image.Or2Bn(box.right), image.Or2Bn(box.bottom)};
-        return Contains(stamp, box) && letter.zone < image.ZoneCount() &&
-               !is_zone_of_stamp(image.Zone(letter.zone).rect, stamp) &&
-               black_pixels(bits, Intersect(onBits, image.GetBin()->Bounds())) == 0;
+    std::vector<RECT> below; // or of it
+    for (const LETTER *letter = letters; letter < letters + count; ++letter)
+        if (const RECT box = atm::box_of(*letter); Contains(stamp, box) && letter->zone < image.ZoneCount() &&
+                                                   !is_zone_of_stamp(image.Zone(letter->zone).rect, stamp))
+            below.push_back(box);
+    return std::ranges::any_of(below, [&](const RECT &box) {
+        const RECT onBits = {image.Or2Bn(box.left), image.Or2Bn(box.top), image.Or2Bn(box.right),
+                             image.Or2Bn(box.bottom)};
+        return black_pixels(bits, Intersect(onBits, image.GetBin()->Bounds())) == 0 ||
+               std::ranges::any_of(below, [&](const RECT &other) {
+                   return &other != &box && 2 * Area(Intersect(box, other)) > Area(other);
+               });
     });
 }
 
