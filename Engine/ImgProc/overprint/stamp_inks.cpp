@@ -63,6 +63,7 @@ public:
     }
 
     int paper() const override { return grey_; }
+    bool is_grey() const override { return false; }
 
 private:
     Colour at(int x, int y) const { return Colour(page_.line(y) + ptrdiff_t(x) * 3); }
@@ -116,6 +117,7 @@ public:
 
     int light(int x, int y) override { return lines_[1](y)[x]; }
     int paper() const override { return paper_; }
+    bool is_grey() const override { return true; }
 
 private:
     bool shows_any()

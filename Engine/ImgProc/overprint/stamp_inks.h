@@ -20,6 +20,8 @@ public:
     virtual int light(int x, int y) = 0;
     // The grey level of the paper.
     virtual int paper() const = 0;
+    // Whether the soft edges of large print may look like it.
+    virtual bool is_grey() const = 0;
 };
 
 // Of a page of 8 or 24 bits; null where it has hardly any.

@@ -22,7 +22,8 @@ struct Cell {
 class Cells {
 public:
     Cells(const BitmapView &page, int size, StampInks &inks)
-        : across(page.width / size), down(page.height / size), size_(size), cells_(size_t(across) * size_t(down))
+        : across(page.width / size), down(page.height / size), isGrey(inks.is_grey()), size_(size),
+          cells_(size_t(across) * size_t(down))
     {
         std::vector<Ink> line(size_t(page.width));
         for (int y = 0; y < down * size; y += LINES_APART) {
@@ -40,6 +41,7 @@ public:
     }
 
     const int across, down;
+    const bool isGrey;
 
 private:
     // A contact is a stroke of the stamp with black beside it, and no paper between.
@@ -98,6 +100,8 @@ Region kind_of(const Cells &cells, const std::vector<POINT> &region)
         contacts += cells.at(x, y).contacts > 0;
         paper += cells.at(x, y).paper;
     }
+    if (cells.isGrey && 2 * contacts > inked) // the soft edges of large letters, which have black beside them
+        return Region::PRINT;
     if (INKED * inked < size || 10 * filled > FILLED * inked || 10 * paper < PAPER * size)
         return Region::PRINT;
     return contacts >= CONTACTS ? Region::STAMP : Region::FREE;
