@@ -79,14 +79,6 @@ bool is_white(const Context &c, const RECT &gap)
 
 } // namespace
 
-void FindAlleysBetweenBoxes(Context &c)
-{
-    std::vector<RECT> boxes;
-    for (const RuleBox &box : c.boxes)
-        boxes.push_back(box.rect);
-    FindAlleysBetween(c, std::move(boxes));
-}
-
 void FindAlleysBetween(Context &c, std::vector<RECT> boxes)
 {
     const int narrowest = c.words.height();

@@ -10,7 +10,6 @@ constexpr Step SEARCHES[] = {
     // white that parts texts
     STEP(FindAlleys),             // columns of prose
     STEP(FindAlleysBetweenRules), // tables side by side, each under lines of its own
-    STEP(FindAlleysBetweenBoxes), // the texts of a diagram
     STEP(FindSidesOfPanels), // text on a tall dark panel and text beside it, though the steps see both black on white
     STEP(FindAlleysAtFolds), // the pages of a leaflet
     STEP(FindSideColumns),   // rows of labels and a column beside them that is read for itself

@@ -17,7 +17,6 @@ std::vector<RECT> WithoutTablesAcross(const Context &, const RECT &alley);
 
 // ---- alleys_at_rules.cpp, alleys_at_folds.cpp, alleys_beside_labels.cpp, alleys_in_forms.cpp, lists_side_by_side.cpp ----
 void FindAlleysBetweenRules(Context &);
-void FindAlleysBetweenBoxes(Context &); // that ruling lines form
 void FindAlleysAtFolds(Context &);
 void FindSideColumns(Context &);
 void FindAlleysInForms(Context &);
