@@ -252,16 +252,6 @@ RECT with_frame(const Context &c, const RECT &list)
     return all;
 }
 
-// The sides of bars end at many heights, the lines between columns at those of the list.
-bool holds_bars(const Context &c, const RECT &list)
-{
-    constexpr int FEWEST = 6, MOST_HEIGHT = 90; // sides; hundredths of the list's height
-    return std::count_if(c.verticalRules.begin(), c.verticalRules.end(), [&](const RuleLine &rule) {
-               const RECT side = Intersect({rule.x, rule.y, rule.x + 1, rule.y + rule.length}, list);
-               return !Empty(side) && 100 * Height(side) < MOST_HEIGHT * Height(list);
-           }) >= FEWEST;
-}
-
 bool is_in_text(const Context &c, const Block &list)
 {
     return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &b) {
@@ -290,7 +280,7 @@ void KeepListsWhole(Context &c)
     lists.insert(lists.end(), more.begin(), more.end());
     for (const RECT &list : lists) {
         const RECT area = Intersect(Widened(with_frame(c, list), c.xres / AROUND, c.yres / AROUND), c.area);
-        if (AlleyAcross(c, list) || holds_bars(c, list) || CountBlocksOverlapping(c, area))
+        if (AlleyAcross(c, list) || CountBlocksOverlapping(c, area))
             continue;
         if (const int i = AddTableBlock(c, area, 1); i >= 0)
             c.blocks[i].acrossRows = true;
