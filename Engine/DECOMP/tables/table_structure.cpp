@@ -79,15 +79,6 @@ bool is_word(const Context &c, const RECT &r)
     });
 }
 
-// Text that touches a picture hangs together with it.
-bool is_side_of_picture(const Context &c, const RECT &cell, int x)
-{
-    const int near = c.xres / 50;
-    return std::any_of(c.photographs.begin(), c.photographs.end(), [&](const RECT &picture) {
-        return OverlapDown(picture, cell) && (Near(picture.left, x, near) || Near(picture.right, x, near));
-    });
-}
-
 // A word that stands over the gap joins the columns, unless the ink leaves the gap free: then it is two words. In a title at
 // the top a space may lie there, which is narrower.
 bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
@@ -95,8 +86,6 @@ bool may_cut(const Context &c, const Block &b, const CELL_INFO &cell, int x)
     const RECT r = {b.rect.left + cell.rect.left, b.rect.top + cell.rect.top, b.rect.left + cell.rect.right,
                     b.rect.top + cell.rect.bottom};
     const int aroundTitle = b.lineHeight / 3;
-    if (is_side_of_picture(c, r, x))
-        return true;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l) {
         const TextLine &line = c.lines[l];
         const int middle = (line.rect.top + line.rect.bottom) / 2;
