@@ -505,14 +505,16 @@ void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line)
         read(i);
 }
 
-// "1st" and "11pm" come out as "Ist" and "llpm", while "list" is a word. Nothing else ends with pm behind strokes.
+// "1st" and "11pm" come out as "Ist" and "llpm", while "list" is a word, and "ist" a German one. Nothing else ends with pm behind
+// strokes.
 bool is_counted(const std::vector<PlacedLetter> &line, size_t first, size_t end)
 {
     const std::span<const PlacedLetter> strokes(line.data() + first, end - first - 2);
     const char32_t ending[] = {line[end - 2].character.code, line[end - 1].character.code};
     const std::u32string_view read(ending, 2);
     const auto is_stroke = [](const PlacedLetter &letter) {
-        return letter.character.code == U'I' || is_upright_stroke(letter);
+        const bool isWord = letter.character.code == U'i' && letter.character.known;
+        return letter.character.code == U'I' || (is_upright_stroke(letter) && !isWord);
     };
     return strokes.size() <= (read == U"st" ? 1 : 2) && std::ranges::all_of(strokes, is_stroke) &&
            (read == U"pm" ||
@@ -653,18 +655,22 @@ bool is_cross(const PlacedLetter &letter)
     return float(row_at(rows, 0.5f).width()) < WAIST * width && is_open(0.12f) && is_open(0.88f);
 }
 
-// Between two numbers; raised, or smaller than an x, or with other ends.
+// Between two numbers; raised, or smaller than an x, or with other ends. "0x80" is one number.
 void read_times(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view MISTAKEN = U"X*\u00AB";
     constexpr float RAISED = 0.08f, SMALL = 0.55f, LOW = 0.8f; // heights of a digit
     const float tall = tall_height(line);                      // old figures are lower
+    const auto is_prefix = [&](size_t i) {
+        return is_any_of(line[i - 1], U"0") && (i == 1 || line[i - 1].character.startsWord) &&
+               !line[i].character.startsWord && !line[i + 1].character.startsWord;
+    };
     for (size_t i = 1; i + 1 < line.size(); ++i)
         if (MISTAKEN.find(line[i].character.code) != MISTAKEN.npos && is_figure(line[i - 1]) &&
             is_figure(line[i + 1]) && float(line[i].box.height()) < LOW * tall && is_cross(line[i]))
             line[i].character.code = U'\u00D7';
     for (size_t i = 1; i + 1 < line.size(); ++i)
-        if (line[i].character.code == U'x' && is_figure(line[i - 1]) && is_figure(line[i + 1])) {
+        if (line[i].character.code == U'x' && is_figure(line[i - 1]) && is_figure(line[i + 1]) && !is_prefix(i)) {
             const Box &before = line[i - 1].box, &after = line[i + 1].box;
             const float height = float(std::min(before.height(), after.height()));
             if (float(std::min(before.bottom, after.bottom) - line[i].box.bottom) > RAISED * height ||

@@ -842,7 +842,7 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
     }
 }
 
-TEST_CASE("thin strokes of a grey page count")
+TEST_CASE("thin strokes of a grey page count, and an x within a code is no multiplication")
 {
     const std::string latin = "eu eros erat et consectetuer imperdiet eleifend",
                       narrow = "I would like a list of fifty likely lilies, as he likes it"; // strokes among strokes
@@ -854,6 +854,7 @@ TEST_CASE("thin strokes of a grey page count")
     } cases[] = {{"NimbusRoman-Regular.otf", 5, 300, latin},
                  {"URWBookman-Light.otf", 7, 200, latin},
                  {"P052-Roman.otf", 6, 200, latin},
+                 {"NimbusSans-Italic.otf", 12, 150, "Hex codes such as FF11, AB11, 0x11 and 0x80"},
                  {"NimbusSansNarrow-Regular.otf", 7, 300, narrow},
                  {"NimbusSansNarrow-Regular.otf", 8, 300, narrow}};
     for (const auto &c : cases) {
