@@ -3,6 +3,8 @@
 #include "drawings.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <span>
 #include <string_view>
 
@@ -56,15 +58,30 @@ float usual_height(uint16_t code)
     return (size & SIZE_CAPITAL ? 1 : SMALL) + (size & (SIZE_BELOW | SIZE_DEEP) ? BELOW : 0);
 }
 
-// Typefaces differ, but in none is a letter that much wider or narrower, nor so heavy or light. Signs have no usual shape.
+// Typefaces differ, but in none is a letter that much wider or narrower, nor so light. Signs have no usual shape.
 bool is_shaped_so(const ReadLetter &letter)
 {
-    constexpr float OTHER = 0.3f, LIGHTEST = 0.03f, HEAVIEST = 0.4f; // heights of the letter; of a capital
+    constexpr float OTHER = 0.3f, LIGHTEST = 0.03f; // heights of the letter; of a capital
     const float height = float(letter.box.height()), capital = height / usual_height(letter.code),
                 width = LetterWidths().of(I2U(letter.code)) * capital;
     return letter.stroke > LIGHTEST * capital &&
-           (!ChrIsAlNum(letter.code) ||
-            (letter.stroke < HEAVIEST * capital && std::abs(float(letter.box.width()) - width) < OTHER * height));
+           (!ChrIsAlNum(letter.code) || std::abs(float(letter.box.width()) - width) < OTHER * height);
+}
+
+// Of 156 bold and black typefaces none has a letter with room for a black square of more than .38 of a capital.
+bool is_solid(const Bitmap &page, const ReadLetter &letter)
+{
+    constexpr float SIDE = 0.42f; // of a capital
+    const Box box = common(letter.box, {0, 0, page.width(), page.height()});
+    const int wanted = int(std::ceil(SIDE * float(letter.box.height()) / usual_height(letter.code)));
+    std::vector<int> above(size_t(box.width()) + 1), sides(above.size()); // of the largest squares that end there
+    for (int y = box.top; y < box.bottom; ++y, std::swap(above, sides))
+        for (int x = 0; x < box.width(); ++x) {
+            sides[x + 1] = page.is_black(box.left + x, y) ? 1 + std::min({above[x], above[x + 1], sides[x]}) : 0;
+            if (sides[x + 1] >= wanted)
+                return true;
+        }
+    return false;
 }
 
 float mean_confidence(Letters letters)
@@ -112,6 +129,20 @@ bool stands_in_middle(const Box &logo, Letters name)
     return float(box_of(name).top - logo.top) > beyond && float(logo.bottom - median(feet)) > beyond;
 }
 
+// How many letters at the start of a line, or at its end, are no print, whatever they look like: as high as the first, and one solid.
+size_t count_of_solid(const Bitmap &page, Letters line, bool atEnd, int usual)
+{
+    constexpr size_t MOST = 4;             // letters
+    constexpr float HIGH = 2, LIKE = 0.7f; // times as high as the page's print; as the first letter
+    const auto height = [&](size_t i) { return float(line[atEnd ? line.size() - 1 - i : i].box.height()); };
+    size_t count = 0;
+    while (count < line.size() && count <= MOST && height(count) > std::max(HIGH * float(usual), LIKE * height(0)))
+        ++count;
+    const Letters logo = atEnd ? line.last(count) : line.first(count);
+    const bool isSolid = count <= MOST && std::ranges::any_of(logo, std::bind_front(is_solid, std::cref(page)));
+    return isSolid ? count : 0;
+}
+
 // How many letters at the start of a line, or at its end, are a logo beside a name. It stands apart and is higher. The name is larger
 // than the page's print, or the logo reaches around it: what else stands beside such print is a drop capital.
 size_t count_of_logo(Letters line, bool atEnd, int usual)
@@ -134,18 +165,23 @@ size_t count_of_logo(Letters line, bool atEnd, int usual)
 
 } // namespace
 
-void drop_drawings(const std::vector<ZoneJob> &jobs, std::vector<ReadZone> &zones)
+void drop_drawings(const Bitmap &page, const std::vector<ZoneJob> &jobs, std::vector<ReadZone> &zones)
 {
     const int usual = usual_height(zones);
     for (size_t i = 0; i < zones.size() && usual > 0; ++i) {
         if (is_limited(jobs[i].allowed))
             continue;
-        std::erase_if(zones[i].lines, [=](const ReadLine &line) { return is_drawing(line, usual); });
-        for (ReadLine &line : zones[i].lines) {
-            line.erase(line.begin(), line.begin() + long(count_of_logo(line, false, usual)));
-            line.erase(line.end() - long(count_of_logo(line, true, usual)), line.end());
-            line.front().startsWord = true;
-        }
+        const auto drop = [](ReadLine &line, const auto &count) {
+            line.erase(line.begin(), line.begin() + long(count(line, false)));
+            line.erase(line.end() - long(count(line, true)), line.end());
+            if (!line.empty())
+                line.front().startsWord = true;
+        };
+        for (ReadLine &line : zones[i].lines)
+            drop(line, [&](Letters letters, bool atEnd) { return count_of_solid(page, letters, atEnd, usual); });
+        std::erase_if(zones[i].lines, [=](const ReadLine &line) { return line.empty() || is_drawing(line, usual); });
+        for (ReadLine &line : zones[i].lines)
+            drop(line, [&](Letters letters, bool atEnd) { return count_of_logo(letters, atEnd, usual); });
     }
 }
 

@@ -729,7 +729,7 @@ struct PageReading::Work {
     std::shared_ptr<ReaderPool::Batch> bands;
 
     std::vector<ReaderPool::Task> tasks(const Manner &manner);
-    std::vector<ReadZone> result();
+    std::vector<ReadZone> result(const Bitmap &page);
 };
 
 std::vector<ReaderPool::Task> PageReading::Work::tasks(const Manner &manner)
@@ -749,7 +749,7 @@ std::vector<ReaderPool::Task> PageReading::Work::tasks(const Manner &manner)
     return ordered;
 }
 
-std::vector<ReadZone> PageReading::Work::result()
+std::vector<ReadZone> PageReading::Work::result(const Bitmap &page)
 {
     std::vector<ReadZone> result;
     for (const ZoneJob &job : jobs)
@@ -757,7 +757,7 @@ std::vector<ReadZone> PageReading::Work::result()
     for (Text &text : texts)
         for (std::vector<ReadLine> &band : text.read)
             std::move(band.begin(), band.end(), std::back_inserter(result[text.job].lines));
-    drop_drawings(jobs, result);
+    drop_drawings(page, jobs, result);
     for (size_t i = 0; i < jobs.size(); ++i) {
         if (!jobs[i].cells.empty())
             result[i].lines = join_columns(std::move(result[i].lines));
@@ -788,7 +788,7 @@ std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)>
             work_->stopped = true;
         return !work_->stopped;
     });
-    std::vector<ReadZone> result = work_->result();
+    std::vector<ReadZone> result = work_->result(page_.bits);
     correct_page(page_, result);
     return result;
 }

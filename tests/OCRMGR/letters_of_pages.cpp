@@ -112,18 +112,28 @@ TEST_CASE("a date close above the name of a newspaper is read")
 
 TEST_CASE("a logo beside a name is no letter, but large letters and numbers are")
 {
-    const std::u32string all[] = {U"", U"R", U"01"};
-    for (const std::u32string &letters : all) {
+    const auto is_leaf = [](int x, int y) { // between two arcs, with a white vein
+        return std::hypot(x - 130, y - 130) < 130 && std::hypot(x, y) < 130 && std::abs(x + y - 130) > 3;
+    };
+    const auto is_house = [](int x, int y) { // with a door
+        return y < 60 ? std::abs(x - 65) < y : std::abs(x - 65) < 42 && (y < 85 || std::abs(x - 65) > 13);
+    };
+    struct Case {
+        const char *font, *letters;
+        bool (*isBlack)(int x, int y);
+    };
+    for (const Case &c : {Case{"", "", is_leaf}, Case{"", "", is_house}, Case{"NimbusSans-Bold.otf", "R ", nullptr},
+                          Case{"URWGothic-Book.otf", "01 ", nullptr}}) {
         Sheet sheet(2000, 700, 300);
         sheet.move(200, 240);
-        if (letters.empty()) {
-            for (int y = 0; y < 130; ++y) // a leaf between two arcs, with a white vein
-                for (int x = 0; x < 130; ++x)
-                    if (std::hypot(x - 130, y - 130) < 130 && std::hypot(x, y) < 130 && std::abs(x + y - 130) > 3)
-                        sheet.rule(200 + x, 130 + y, 1, 1);
-        } else {
-            sheet.font(URW + (letters == U"R" ? "NimbusSans-Bold.otf" : "URWGothic-Book.otf"), 40);
-            sheet.write(letters);
+        for (int y = 0; c.isBlack && y < 130; ++y)
+            for (int x = 0; x < 130; ++x)
+                if (c.isBlack(x, y))
+                    sheet.rule(200 + x, 130 + y, 1, 1);
+        const std::string letters = c.letters;
+        if (!c.isBlack) {
+            sheet.font(URW + c.font, 40);
+            sheet.write(std::u32string(letters.begin(), letters.end()));
         }
         sheet.font(URW + "NimbusSans-Bold.otf", 22);
         sheet.move(450, 240);
@@ -132,9 +142,7 @@ TEST_CASE("a logo beside a name is no letter, but large letters and numbers are"
         sheet.font(URW + "NimbusSans-Regular.otf", 10);
         sheet.write(
             U"Thank you for choosing our bakery for the spring fair of the primary school. We are happy to confirm");
-        const ReadPage page(sheet);
-        const std::string before = letters.empty() ? "" : std::string(letters.begin(), letters.end()) + " ";
-        CHECK(page.text().substr(0, before.size() + 20) == before + "Hollyfield Bakery Th");
+        CHECK(ReadPage(sheet).text().substr(0, letters.size() + 20) == letters + "Hollyfield Bakery Th");
     }
 }
 
