@@ -35,13 +35,18 @@ void keep_certain(std::vector<ReadLine> &lines, const std::vector<ReadLine> &aga
     });
 }
 
+bool holds(const CZone &zone, const RECT &stamp)
+{
+    return !is_passed_over(zone) && 2 * Area(Intersect(zone.rect, stamp)) >= Area(stamp);
+}
+
 // Its own, or the smallest one that most of it lies in; -1 for none.
 int zone_of(const CImage &image, const RECT &stamp)
 {
     int found = -1;
     for (int i = 0; i < image.ZoneCount(); ++i) {
         const RECT &zone = image.Zone(i).rect;
-        if (is_passed_over(image.Zone(i)) || 2 * Area(Intersect(zone, stamp)) < Area(stamp))
+        if (!holds(image.Zone(i), stamp))
             continue;
         if (is_zone_of_stamp(zone, stamp))
             return i;
@@ -49,6 +54,14 @@ int zone_of(const CImage &image, const RECT &stamp)
             found = i;
     }
     return found;
+}
+
+bool is_over_text(const CImage &image, const RECT &stamp, int own)
+{
+    for (int i = 0; i < image.ZoneCount(); ++i)
+        if (i != own && holds(image.Zone(i), stamp))
+            return true;
+    return false;
 }
 
 } // namespace
@@ -61,7 +74,8 @@ std::vector<StampZone> stamp_zones_of(CImage &image)
         if (const int zone = zone_of(image, stamp.place); zone >= 0)
             if (std::shared_ptr<CImage> words = words_of_stamp(stamp, &image))
                 zones.push_back({zone, is_zone_of_stamp(image.Zone(zone).rect, stamp.place),
-                                 characters_of(image.Zone(zone).charsetMask), stamp.place, std::move(words)});
+                                 is_over_text(image, stamp.place, zone), characters_of(image.Zone(zone).charsetMask),
+                                 stamp.place, std::move(words)});
     return zones;
 }
 
@@ -84,7 +98,7 @@ void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const s
     auto zone = std::ranges::find(zones, stamp.index, &ReadZone::index);
     if (zone == zones.end())
         zone = zones.insert(zone, {stamp.index, {}});
-    if (stamp.alone || !zone->lines.empty())
+    if (stamp.overText || !zone->lines.empty())
         keep_certain(lines, read_with(Shades(), 1).lines);
     const RECT &place = stamp.place;
     const int margin = (words.Width() - Width(place)) / 2;

@@ -9,6 +9,7 @@ namespace reading {
 struct StampZone {
     int index;                     // of the zone that its words belong to
     bool alone;                    // which holds no other text
+    bool overText;                 // of another zone
     std::string allowed;           // as in its job
     RECT place;                    // on the image
     std::shared_ptr<CImage> words; // in shades of grey, around the same middle
