@@ -87,7 +87,7 @@ const struct {
     {"old-paper.tif", 0.993, 63},
     {"on-photo-1-grey.png", 0.981, 9},
     {"panel-dark-grey.png", 0.982, 15},
-    {"payroll-dark-squares.png", 0.9, 5},
+    {"payroll-dark-squares.png", 0.97, 13},
     {"payroll-faint.png", 0.975, 13},
     {"payroll.tif", 0.971, 13},
     {"poster-grey.png", 0.953, 13},

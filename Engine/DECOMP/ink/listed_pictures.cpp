@@ -2,6 +2,7 @@
 //
 // Photographs are told by their shades (photographs.cpp). Emblems, drawings and things on white have few, and in black and white
 // each of them falls into other pieces, which look like letters, rules and frames. Together they are known by their places.
+// Of a pale photograph no piece is left there: rows_of_photographs.cpp asks the greys where one stands between others.
 #include <functional>
 #include <utility>
 

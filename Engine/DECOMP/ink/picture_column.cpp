@@ -47,8 +47,6 @@ PictureColumn::PictureColumn(const Context &c, RECT place, const std::vector<REC
     find_paper(known);
     for (int y = 0; y < greys_.height(); ++y)
         inked_.push_back(is_inked(y));
-    if (is_patterned(known))
-        inked_.clear();
     leave_out_rules();
 }
 
@@ -70,20 +68,6 @@ void PictureColumn::find_paper(const std::vector<RECT> &known)
             paper = std::max({paper, mean_at(r.top - place_.top - i), mean_at(r.bottom + i - place_.top)});
         paper_.push_back({(r.top + r.bottom) / 2 - place_.top, paper});
     }
-}
-
-// On squared paper there is ink in every row.
-bool PictureColumn::is_patterned(const std::vector<RECT> &known) const
-{
-    int rows = 0, inked = 0;
-    for (const RECT &r : known)
-        for (int i = 1; i <= AROUND; ++i)
-            for (const int y : {r.top - place_.top - i, r.bottom + i - place_.top})
-                if (y >= 0 && y < int(inked_.size())) {
-                    ++rows;
-                    inked += inked_[size_t(y)];
-                }
-    return 10 * inked > 9 * rows;
 }
 
 int PictureColumn::paper_at(int y) const

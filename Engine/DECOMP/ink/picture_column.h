@@ -41,7 +41,6 @@ private:
     bool holds_letters(const RECT &) const;
     bool is_text(const Rows &) const;
     bool is_picture(const std::vector<Rows> &, int height) const;
-    bool is_patterned(const std::vector<RECT> &known) const;
     RECT rect_of(const std::vector<Rows> &) const;
     int mean_of(int y) const;
     int paper_at(int y) const;

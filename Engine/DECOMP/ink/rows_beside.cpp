@@ -25,7 +25,7 @@ public:
 
     std::vector<RECT> parts(const std::vector<RECT> &texts) const
     {
-        if (is_paper())
+        if (is_chart())
             return {};
         std::vector<RECT> lines, best;
         std::copy_if(texts.begin(), texts.end(), std::back_inserter(lines), [this](const RECT &r) {
@@ -41,8 +41,8 @@ public:
     }
 
 private:
-    // The pattern of a printed paper evens out, and pictures don't. Print leaves most of the paper white.
-    bool is_paper() const
+    // Rows of text stand beside a chart, too, but its bars are pale, or most of what lies around them is white.
+    bool is_chart() const
     {
         constexpr int LEAST_CONTRAST = 100, WHITE = 8, TAIL = 50; // levels; a part of all that may lie outside
         std::vector<int> levels;

@@ -2,6 +2,7 @@
 //
 // Some are dark and are known by that. The others are looked for at the same place of the page as it came: pale ones leave
 // hardly anything in black and white, and those that touch their text hang together with it.
+// What has few shades has no dark area to begin with: listed_pictures.cpp finds it by its pieces and the text beside them.
 #include "DECOMP/ink/components.h"
 #include "DECOMP/ink/ink.h"
 #include "DECOMP/ink/picture_column.h"

@@ -7,6 +7,7 @@
 #include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
+#include "joined_dots.h"
 
 namespace decomp {
 
@@ -63,6 +64,7 @@ void StartPage(Context &c, CImage *image, const RECT &area)
     CImage *source = image->GetGray();
     c.target = source ? source : image;
     c.even = image->GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(c.target) : nullptr;
+    c.patterned = image->GetBinmode() & BINMODE_PATTERN_LEFT_OUT;
     c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
     MeasurePage(c);
     c.area = Intersect(area, {0, 0, c.pageWidth, c.pageHeight});

@@ -228,6 +228,7 @@ struct Context {
     RECT area{}; // what to decompose; blocks are clamped into it
     bool singleColumn = false;
     bool nonGridded = true; // also look for tables without ruling lines
+    bool patterned = false; // `image` is without the pattern of its paper, which greys() still have
 
     CImage *greys() const { return even ? even.get() : target; }
 

@@ -12,7 +12,6 @@
 #include "img.h"
 #include "imgapi.h"
 #include "imgproc.h"
-#include "joined_dots.h"
 
 namespace decomp {
 
@@ -64,7 +63,7 @@ private:
 
 GreyPage::GreyPage(const Context &c)
 {
-    if (c.image->GetBinmode() & BINMODE_PATTERN_LEFT_OUT) // both would have the squares of the paper again
+    if (c.patterned) // both would have the squares of the paper again
         return;
     second_ = std::make_unique<Made>(c.greys(), cut_again);
     rules_ = std::make_unique<Made>(c.greys(), [size = c.image->Size(), resolution = c.image->Resolution()](
