@@ -46,7 +46,7 @@ void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones)
     constexpr size_t PART = 10; // of the page's commas: where fewer are lost, a sentence begins with such a name
     if (!page.shades.empty())
         return;
-    std::vector<ReadLetter *> commas;
+    std::vector<ReadLetter *> beforeNumbers, beforeWords;
     size_t whole = 0;
     for (size_t i = 0; i < zones.size(); ++i) {
         if (is_limited(page.jobs[i].allowed))
@@ -55,11 +55,15 @@ void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones)
             whole += size_t(std::ranges::count(line, U2I(u','), &ReadLetter::code));
             for (size_t k = 1; k + 1 < line.size(); ++k)
                 if (line[k].code == U2I(u'.') && !line[k].startsWord && line[k + 1].startsWord && goes_on(line, k))
-                    commas.push_back(&line[k]);
+                    (is_figure(line[k + 1]) ? beforeNumbers : beforeWords).push_back(&line[k]);
         }
     }
-    if (commas.size() >= std::max(ENOUGH_TO_TELL, whole / PART))
-        for (ReadLetter *comma : commas)
+    if (beforeNumbers.size() + beforeWords.size() < ENOUGH_TO_TELL)
+        return;
+    for (ReadLetter *comma : beforeNumbers)
+        comma->code = U2I(u',');
+    if (beforeWords.size() >= whole / PART)
+        for (ReadLetter *comma : beforeWords)
             comma->code = U2I(u',');
 }
 
