@@ -37,6 +37,15 @@ Levels among_neighbours(const Levels &levels, int columns, int rows, int reach, 
     return all;
 }
 
+// Without `__restrict` a compiler takes one pixel at a time.
+void take_line(const uint8_t *__restrict line, size_t width, uint8_t *__restrict most, uint8_t *__restrict least)
+{
+    for (size_t x = 0; x < width; ++x) {
+        most[x] = std::max(most[x], line[x]);
+        least[x] = std::min(least[x], line[x]);
+    }
+}
+
 const auto lighter = [](uint8_t a, uint8_t b) { return std::max(a, b); };
 const auto darker = [](uint8_t a, uint8_t b) { return std::min(a, b); };
 
@@ -84,10 +93,7 @@ Levels PageGrounds::look_at(CImage *page, int size)
                 RgbToGrayLine(line, grey.data(), pixels.width, RED_WEIGHT, GREEN_WEIGHT, BLUE_WEIGHT);
                 line = grey.data();
             }
-            for (size_t x = 0; x < most.size(); ++x) {
-                most[x] = std::max(most[x], line[x]);
-                least[x] = std::min(least[x], line[x]);
-            }
+            take_line(line, most.size(), most.data(), least.data());
         }
         for (auto first = 0; first < columns * size; first += size) {
             levels_.push_back(*std::max_element(&most[size_t(first)], most.data() + first + size));
