@@ -28,14 +28,14 @@ uint64_t memory_for_pages(const char *file)
 
 ReadingPace pace_for(const char *file, int pages)
 {
-    constexpr int LONG = 12;                         // pages; fewer are read before a further process has begun
-    constexpr size_t BY_TWO = 5, MOST_PROCESSES = 4; // cores that two processes keep busy
+    constexpr int LONG = 12;                             // pages; fewer are read before a further process has begun
+    constexpr size_t CORES_BUSY = 2, MOST_PROCESSES = 4; // the first by a process
     if (pages == 1)
         return {1, 0};
     const uint64_t room = free_memory(), need = memory_for_pages(file);
     if (room < need + need / 2)
         return {1, 0};
     const size_t processes =
-        pages < LONG ? 1 : std::min({2 * usable_cores() / BY_TWO, size_t(room / need), MOST_PROCESSES});
+        pages < LONG ? 1 : std::min({usable_cores() / CORES_BUSY, size_t(room / need), MOST_PROCESSES});
     return processes < 2 ? ReadingPace{1, 3} : ReadingPace{processes, 2};
 }
