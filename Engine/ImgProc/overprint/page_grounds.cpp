@@ -46,6 +46,13 @@ void take_line(const uint8_t *__restrict line, size_t width, uint8_t *__restrict
     }
 }
 
+// `std::max_element` keeps the place, too, and so jumps at each pixel.
+template <class Choose>
+uint8_t choose_one(const uint8_t *from, int count, Choose choose)
+{
+    return std::accumulate(from + 1, from + count, *from, choose);
+}
+
 const auto lighter = [](uint8_t a, uint8_t b) { return std::max(a, b); };
 const auto darker = [](uint8_t a, uint8_t b) { return std::min(a, b); };
 
@@ -96,8 +103,8 @@ Levels PageGrounds::look_at(CImage *page, int size)
             take_line(line, most.size(), most.data(), least.data());
         }
         for (auto first = 0; first < columns * size; first += size) {
-            levels_.push_back(*std::max_element(&most[size_t(first)], most.data() + first + size));
-            darkest.push_back(*std::min_element(&least[size_t(first)], least.data() + first + size));
+            levels_.push_back(choose_one(&most[size_t(first)], size, lighter));
+            darkest.push_back(choose_one(&least[size_t(first)], size, darker));
         }
     }
     return darkest;
