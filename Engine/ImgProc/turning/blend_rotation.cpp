@@ -18,23 +18,35 @@
 
 namespace {
 
-constexpr uint32_t ONE = 65536;
+constexpr int ONE = 65536;
 constexpr uint8_t BEYOND = 255; // what lies past the edge
 
 struct Offset {
     int whole;
-    uint32_t part;
+    uint16_t part;
     bool forward; // towards higher positions
 
     explicit Offset(double amount) : forward(amount >= 0)
     {
         const double size = std::abs(amount);
         whole = int(std::min(size, 1e9));
-        part = uint32_t((size - whole) * ONE);
+        part = uint16_t((size - whole) * ONE);
     }
 };
 
-uint8_t blend(uint8_t near, uint8_t far, uint32_t part) { return uint8_t((far * part + near * (ONE - part)) >> 16); }
+// (far * part + near * (ONE - part)) / ONE in 16 bits, of which a compiler takes many at once: a difference below 0 counts as
+// ONE more.
+uint8_t blend(uint8_t near, uint8_t far, uint16_t part)
+{
+    const auto difference = uint16_t(far - near), share = uint16_t(uint32_t(difference) * part >> 16);
+    return uint8_t(near + share - (far < near ? part : 0));
+}
+
+void blend_pixels(const uint8_t *near, const uint8_t *far, const uint16_t *parts, int count, uint8_t *__restrict to)
+{
+    for (int i = 0; i < count; ++i)
+        to[i] = blend(near[i], far[i], parts[i]);
+}
 
 void move_line(uint8_t *line, int width, int channels, double amount, uint8_t fill, std::vector<uint8_t> &work)
 {
@@ -88,7 +100,7 @@ void move_columns(const BitmapView &before, const BitmapView &page, int channels
     const int bytes = page.width * channels;
     const std::vector<uint8_t> edge(size_t(bytes), BEYOND);
 
-    std::vector<uint32_t> parts(edge.size());
+    std::vector<uint16_t> parts(edge.size());
     struct Strip {
         int first, end, whole;
         bool forward;
@@ -111,8 +123,8 @@ void move_columns(const BitmapView &before, const BitmapView &page, int channels
                 continue;
             }
             const uint8_t *a = source(near), *b = source(strip.forward ? near - 1 : near + 1);
-            for (int i = strip.first; i < strip.end; ++i)
-                line[i] = blend(a[i], b[i], parts[size_t(i)]);
+            blend_pixels(a + strip.first, b + strip.first, &parts[size_t(strip.first)], strip.end - strip.first,
+                         line + strip.first);
         }
         std::copy(before.line(y) + bytes, before.line(y) + std::abs(page.stride), line + bytes);
     };
