@@ -74,5 +74,6 @@ struct LetterCount {
     int innerPoints = 0;         // as amounts and times have them
 };
 LetterCount CountLetters(const Context &, const Column &);
+bool IsNumbers(const LetterCount &);
 
 } // namespace decomp

@@ -35,9 +35,9 @@ bool white_runs_down(const Context &c, const Column &column)
 bool AreFigures(const Context &c, const Column &column)
 {
     constexpr int WITH_POINT = 8; // one in eight figures at least
-    if (!IsNumbers(c, column))
-        return false;
     const LetterCount count = CountLetters(c, column);
+    if (!IsNumbers(count))
+        return false;
     return WITH_POINT * count.innerPoints >= count.tall || white_runs_down(c, column);
 }
 

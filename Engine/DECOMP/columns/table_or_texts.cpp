@@ -86,11 +86,7 @@ void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
 }
 
 // Of a hundred letters.
-int tall_letters(const Context &c, const Column &column)
-{
-    const LetterCount count = CountLetters(c, column);
-    return 100 * count.tall / std::max(count.letters, 1);
-}
+int tall_letters(const LetterCount &count) { return 100 * count.tall / std::max(count.letters, 1); }
 
 bool has_leaders(const Context &c, const RECT &gap)
 {
@@ -115,7 +111,7 @@ public:
             return ColumnKind::Table;
         int least = 100, most = 0; // tall letters
         for (const Column &column : columns_) {
-            const int tall = tall_letters(c_, column);
+            const int tall = tall_letters(CountLetters(c_, column));
             least = std::min(least, tall);
             most = std::max(most, tall);
         }
@@ -324,7 +320,8 @@ int DotsIn(const Context &c, const RECT &gap)
         std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 100 * count < HIGHEST * Height(gap); }));
 }
 
-bool IsNumbers(const Context &c, const Column &column) { return tall_letters(c, column) >= NUMBERS; }
+bool IsNumbers(const LetterCount &count) { return tall_letters(count) >= NUMBERS; }
+bool IsNumbers(const Context &c, const Column &column) { return IsNumbers(CountLetters(c, column)); }
 
 bool AreWords(const Context &c, const Column &column)
 {
