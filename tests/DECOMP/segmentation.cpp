@@ -177,6 +177,28 @@ TEST_CASE("columns of text fall into blocks of their own")
         CHECK((c.blocks[i].rect.right < 1300 || c.blocks[i].rect.left > 1180));
 }
 
+TEST_CASE("drawings below each other with text beside them are pictures, large letters are not")
+{
+    struct Case {
+        const char *name;
+        std::vector<RECT> parts;
+        size_t pictures;
+    };
+    for (const Case &k : {Case{"letters", {{0, 0, 24, 160}, {24, 68, 96, 92}, {96, 0, 120, 160}}, 0},
+                          {"two figures each", {{0, 0, 24, 160}, {50, 0, 74, 160}, {74, 136, 150, 160}}, 0},
+                          {"silhouettes", {{0, 40, 120, 160}, {80, 0, 100, 40}}, 3}}) {
+        CAPTURE(k.name);
+        DrawnPage page(2000, 1600);
+        for (const int top : {200, 500, 800}) {
+            for (const RECT &part : k.parts)
+                page.fill({300 + part.left, top + part.top, 300 + part.right, top + part.bottom});
+            page.text({600, top, 1700, top + 150});
+        }
+        const PageContext c(page);
+        CHECK(PicturesOfLists(c).size() == k.pictures);
+    }
+}
+
 TEST_CASE("text flows around pictures, not around a bar code: beside that, numbers hang together with their texts")
 {
     constexpr RECT CODE = {1300, 100, 2280, 200};

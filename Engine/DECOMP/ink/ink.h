@@ -52,7 +52,7 @@ std::vector<RECT> FindPhotographs(const Context &);
 std::vector<RECT> PhotographsInRows(const Context &); // of a list, with those that are known
 
 // ---- listed_pictures.cpp ----
-std::vector<RECT> PicturesOfLists(const Context &); // that are no photographs yet
+std::vector<RECT> PicturesOfLists(const Context &);                // that are no photographs yet
 std::vector<std::vector<RECT>> ColumnsOfPictures(const Context &); // Context::photographs, one in each row of a list
 bool IsPictureOfRow(const Context &, const RECT &);
 // Of one list: they stay apart, however close they stand.
@@ -62,7 +62,8 @@ bool ArePicturesOfRows(const Context &, const RECT &, const RECT &);
 std::vector<RECT> FindBarCodes(const Context &);
 
 // ---- large_print.cpp ----
-void TakeLargePrint(Context &); // pictures that are letters side by side
+bool IsLetterShaped(const Context &, const RECT &); // one black piece with few holes
+void TakeLargePrint(Context &);                     // pictures that are letters side by side
 
 // ---- joined_pictures.cpp ----
 void MergeGraphicBlocks(Context &); // pictures that overlap

@@ -30,20 +30,9 @@ int32_t count_large(const RECT *box, int32_t, int32_t, void *user)
 
 bool is_letter(const Context &c, const Block &b)
 {
-    constexpr int HIGHEST = 4;                       // inches
-    constexpr int NARROWEST = 8;                     // an eighth of its height
-    constexpr int WIDEST = 150;                      // hundredths of its height
-    constexpr double LIGHTEST = 0.15, DARKEST = 0.8; // share of its box that is black
-    constexpr int MOST_HOLES = 2;
-    const int lowest = c.yres / 3;
-    const RECT r = Intersect(b.rect, c.image->Bounds());
-    const int w = Width(r), h = Height(r);
-    if (!b.active || !IsPicture(b) || h < lowest || h > HIGHEST * c.yres || NARROWEST * w < h || 100 * w > WIDEST * h)
-        return false;
-    const double black = BlackShare(c, r);
-    Count letters{r}, white{r};
-    return black > LIGHTEST && black < DARKEST && ImageSegmentation(c.image, &r, count_large, &letters) &&
-           letters.pieces == 1 && ImageSegmentation0(c.image, &r, count_large, &white) && white.inside <= MOST_HOLES;
+    constexpr int LOWEST = 3, HIGHEST = 4; // a third of an inch; inches
+    return b.active && IsPicture(b) && LOWEST * Height(b.rect) >= c.yres && Height(b.rect) <= HIGHEST * c.yres &&
+           IsLetterShaped(c, b.rect);
 }
 
 bool side_by_side(const RECT &a, const RECT &b)
@@ -55,6 +44,22 @@ bool side_by_side(const RECT &a, const RECT &b)
 }
 
 } // namespace
+
+bool IsLetterShaped(const Context &c, const RECT &area)
+{
+    constexpr int NARROWEST = 8;                     // an eighth of its height
+    constexpr int WIDEST = 150;                      // hundredths of its height
+    constexpr double LIGHTEST = 0.15, DARKEST = 0.8; // share of its box that is black
+    constexpr int MOST_HOLES = 2;
+    const RECT r = Intersect(area, c.image->Bounds());
+    const int w = Width(r), h = Height(r);
+    if (NARROWEST * w < h || 100 * w > WIDEST * h)
+        return false;
+    const double black = BlackShare(c, r);
+    Count letters{r}, white{r};
+    return black > LIGHTEST && black < DARKEST && ImageSegmentation(c.image, &r, count_large, &letters) &&
+           letters.pieces == 1 && ImageSegmentation0(c.image, &r, count_large, &white) && white.inside <= MOST_HOLES;
+}
 
 void TakeLargePrint(Context &c)
 {

@@ -59,6 +59,7 @@ public:
         for (const RECT &photograph : c.photographs)
             ClearRect(page, Widened(ToReduced(c, photograph), 1));
         pieces_ = FindComponentBoxes(DilateCross(page));
+        ink_ = std::move(page);
         for (const RECT &photograph : c.photographs)
             pieces_.push_back(ToReduced(c, photograph));
         for (const RECT &turned : TurnedAreas(c)) // emblems with white letters, it may be
@@ -135,6 +136,25 @@ private:
         return is_known(r) || is_parted(r) || (std::any_of(marks.begin(), marks.end(), is_large) && !is_print(r));
     }
 
+    // Where strokes meet, even the boldest letter is black over little more than half its height, both ways. Silhouettes go on.
+    bool is_solid(const RECT &r) const
+    {
+        constexpr int HALF = 3; // tenths of the height
+        return AnyInk(Opened(ink_, HALF * Height(r) / 10), r);
+    }
+
+    // One letter or figure, or a few side by side.
+    bool is_lettering(const RECT &r) const
+    {
+        constexpr int LOWEST = 5; // a fifth of an inch: dots and commas are lower
+        const RECT place = ToPage(c_, r);
+        std::vector<RECT> marks;
+        add_marks(c_.image, &place, marks);
+        std::erase_if(marks, [this](const RECT &mark) { return LOWEST * Height(mark) < c_.unit; });
+        return !is_known(r) && !marks.empty() &&
+               std::all_of(marks.begin(), marks.end(), std::bind_front(IsLetterShaped, std::cref(c_))) && !is_solid(r);
+    }
+
     bool is_list(const std::vector<RECT> &column) const
     {
         const auto is_emblem = [this](const RECT &r) {
@@ -144,7 +164,12 @@ private:
         if (std::count_if(column.begin(), column.end(), std::not_fn(is_emblem)) < FEWEST || !have_text_beside(column))
             return false;
         const auto drawn = std::count_if(column.begin(), column.end(), [this](const RECT &r) { return is_drawn(r); });
-        return drawn >= FEWEST && 2 * drawn > ptrdiff_t(column.size());
+        if (drawn < FEWEST || 2 * drawn <= ptrdiff_t(column.size()))
+            return false;
+        // The numbers of steps, the letters of answers and prices stand so, too.
+        const auto lettered =
+            std::count_if(column.begin(), column.end(), [this](const RECT &r) { return is_lettering(r); });
+        return 2 * lettered <= ptrdiff_t(column.size());
     }
 
     // Those of frames around pictures are shorter.
@@ -279,6 +304,7 @@ private:
 
     const Context &c_;
     const double inch_;
+    ReducedBitmap ink_{}; // without photographs
     std::vector<RECT> pieces_{}, emblems_{}, parted_{};
 };
 
