@@ -113,6 +113,7 @@ const struct {
     {"stock-list-needles.tif", 0.943, 12},
     {"timetable-bus.tif", 0.967, 14},
     {"timetable-lessons.tif", 0.97, 2},
+    {"wages-spaced.tif", 0.98, 27},
     {"wages.tif", 0.975, 18},
 };
 
