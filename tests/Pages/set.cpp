@@ -85,6 +85,7 @@ const struct {
     {"newsletter-company.tif", 0.993, 19},
     {"newsletter-company-11.tif", 0.99, 22},
     {"newsletter-parish.tif", 0.989, 16},
+    {"notice-board.tif", 0.99, 16},
     {"old-paper.tif", 0.993, 63},
     {"on-photo-1-grey.png", 0.981, 9},
     {"panel-dark-grey.png", 0.982, 15},
