@@ -90,6 +90,16 @@ ZOVERR on_level_page(HIMG image, const RECT *area, Locate locate)
     return code;
 }
 
+// Letters that the border of an area cuts take the edges of their zones along.
+void keep_zones_within(HIMG image, const RECT &area)
+{
+    const ImageTurn turn(image, PageUse::CHANGES);
+    CImage &page = *turn.image();
+    for (int i = 0; i < page.ZoneCount(); ++i)
+        if (const RECT inside = Intersect(page.Zone(i).rect, area); !Empty(inside))
+            page.ResizeZone(i, &inside);
+}
+
 } // namespace
 
 ZOVERR DecompInit()
@@ -140,9 +150,12 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
 ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
 {
     return guarded([&] {
-        return on_level_page(image, area, [&](HIMG page, const RECT *place) {
+        const ZOVERR code = on_level_page(image, area, [&](HIMG page, const RECT *place) {
             return decomp::LocateZones(page, singleColumn != 0, place, nullptr);
         });
+        if (code == ZOV_OK && area)
+            keep_zones_within(image, *area);
+        return code;
     });
 }
 

@@ -73,6 +73,24 @@ TEST_CASE("a page gets text and picture zones, and its old ones go")
     CHECK(pictures == 1);
 }
 
+TEST_CASE("the zones of an area lie in it, also where its border cuts letters and white print stands beside it")
+{
+    DrawnPage page(2480, 3508), letters(2480, 3508);
+    draw_article(page);
+    letters.text({300, 3160, 2100, 3240}, 2);
+    page.fill({200, 3100, 2280, 3300});
+    for (int y = 3100; y < 3300; ++y)
+        for (int x = 200; x < 2280; ++x)
+            if (letters.image.GetPixel(x, y))
+                page.clear({x, y, x + 1, y + 1});
+    for (const RECT &area : {RECT{513, 460, 1007, 1475}, RECT{911, 1010, 1812, 2913}}) {
+        REQUIRE(DecompLocate(page.image.Handle(), 0, &area) == ZOV_OK);
+        CHECK(page.image.ZoneCount() > 0);
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            CHECK(Contains(area, page.image.Zone(i).rect));
+    }
+}
+
 TEST_CASE("a wrong resolution changes no zone, and the image keeps it")
 {
     DrawnPage right(2480, 3508);

@@ -115,13 +115,14 @@ namespace {
 // Takes the place of what was found of it before.
 void add_text(Context &c, const RECT &rect)
 {
-    if (is_covered(c, rect) || c.blockCount == Context::MAX_BLOCKS)
+    const RECT place = Intersect(rect, c.area);
+    if (Empty(place) || is_covered(c, rect) || c.blockCount == Context::MAX_BLOCKS)
         return;
     for (int i = 0; i < c.blockCount; ++i)
         if (IsTextLike(c.blocks[i]) && Contains(rect, c.blocks[i].rect))
             c.blocks[i].active = REMOVED;
     Block b;
-    b.rect = Intersect(rect, c.image->Bounds());
+    b.rect = place;
     b.type = TEXT;
     b.active = LIVE;
     c.blocks[c.blockCount++] = b;
@@ -140,7 +141,7 @@ void add_text(Context &c, int picture, const RECT &rect)
 std::vector<Text> lines_within(const Context &c, const RECT &picture)
 {
     constexpr int MOST = 75; // of a hundred marks: a text beside a thin drawing, which may be shorter
-    std::vector<RECT> letters = letters_on(c, Intersect(picture, c.image->Bounds()), ImageSegmentation);
+    std::vector<RECT> letters = letters_on(c, Intersect(picture, c.area), ImageSegmentation);
     std::erase_if(letters, [&](const RECT &letter) {
         const auto holds = [&](const RECT &photograph) { return Overlap(photograph, letter); };
         return is_covered(c, letter) || std::any_of(c.photographs.begin(), c.photographs.end(), holds);
@@ -168,7 +169,7 @@ void TakePrintOnPictures(Context &c)
     constexpr int AROUND = 2, SLACK = 30; // half an inch, a thirtieth
     const std::vector<RECT> turned = TurnedAreas(c);
     for (int i = 0, end = c.blockCount; i < end; ++i) {
-        const RECT around = Widened(c.blocks[i].rect, c.xres / AROUND), area = Intersect(around, c.image->Bounds());
+        const RECT around = Widened(c.blocks[i].rect, c.xres / AROUND), area = Intersect(around, c.area);
         if (!c.blocks[i].active || !IsPicture(c.blocks[i]))
             continue;
         for (const RECT &print : turned)
