@@ -461,17 +461,22 @@ void read_unopened_brackets(std::vector<PlacedLetter> &line)
     }
 }
 
-// The 1 of "KR17" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one: it tells
-// only in words that have a figure, too.
+// The 1 of "KR17" and "X11" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one:
+// it tells only in words that have a figure, too, or nothing but flags behind a capital.
 void read_flags_as_ones(std::vector<PlacedLetter> &line)
 {
     constexpr float LONG = 0.14f;
+    const auto may_be_one = [](const PlacedLetter &letter) {
+        return is_any_of(letter, U"I") && flag_of(letter) > LONG;
+    };
     const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
     for (auto first = line.begin(), end = first; first != line.end(); first = end) {
         end = std::find_if(first + 1, line.end(),
                            [&](const PlacedLetter &l) { return l.character.startsWord || is_sign(l); });
-        for (auto letter = first; letter != end && std::any_of(first, end, is_figure); ++letter)
-            if (is_any_of(*letter, U"I") && flag_of(*letter) > LONG)
+        const bool hasCapital = ChrIsUpper(U2I(char16_t(first->character.code))) && !is_any_of(*first, U"I");
+        const bool isCode = end - first > 1 && std::all_of(first + hasCapital, end, may_be_one);
+        for (auto letter = first; letter != end && (isCode || std::any_of(first, end, is_figure)); ++letter)
+            if (may_be_one(*letter))
                 letter->character.code = U'1';
     }
 }

@@ -573,6 +573,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"NimbusSans-Regular.otf", U"Leave the M11 at J11, or press F11 in X11."},
         {"NimbusRoman-Italic.otf", U"Leave the M11 at J11, or press F11 in X11."},
+        {"NimbusSans-Regular.otf", U"Louis XI took vitamin K1, his X1 and label L1."},
         {"NimbusRoman-Regular.otf", U"Berlin, 1. May 2021, and Vienna, 1. June"},
         {"P052-Roman.otf", U"In col. O.1 and O.5 of it, not in 0.1 and 0.5"},
         {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
