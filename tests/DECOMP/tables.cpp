@@ -644,13 +644,15 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
         int step;   // from line to line
         int times, rows;
         const char *last = ""; // entry
+        int lower = 0;         // each column than the one before it, on a page that slopes
     };
     for (const Case &k : {Case{"a ruling line below wrapped cells", "01|1|1_01|01_", 50, 3, 7, "01"},
                           Case{"ruling lines between single rows, and two rows without one", "01_", 60, 6, 8, "01|01"},
                           Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12},
                           Case{"what is told about the articles of a bill", "012|0||", 50, 6, 6},
                           Case{"a day above its date, beside what happens then", "01|01|1|1||", 50, 6, 6},
-                          Case{"sums below wrapped text, close to each other", "012|1||", 50, 6, 10, "c|b|a|b"}}) {
+                          Case{"sums below wrapped text, close to each other", "012|1||", 50, 6, 10, "c|b|a|b"},
+                          Case{"close rows that reach into each other", "012|", 34, 12, 12, "", 3}}) {
         CAPTURE(k.what);
         DrawnPage page(2480, 3508);
         int y = 500;
@@ -664,8 +666,8 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
                 } else if (*entry >= 'a') {
                     page.text({1894 - 128 * (*entry - 'a'), y, 2000, y + 30}); // whole words
                 } else {
-                    const int x = 300 + 700 * (*entry - '0');
-                    page.text({x, y, x + 300, y + 30});
+                    const int column = *entry - '0', x = 300 + 700 * column, top = y + k.lower * column;
+                    page.text({x, top, x + 300, top + 30});
                 }
         };
         for (int i = 0; i < k.times; ++i)

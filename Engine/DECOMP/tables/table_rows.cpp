@@ -24,6 +24,7 @@ struct Line {
 
     int free = 0, gap = 0; // where a cut above it may lie
     bool certain = false;  // it stands below all words of the line above
+    bool touches = false;  // but for the longest letters
 
     std::map<size_t, RECT> texts;    // by columns
     std::set<size_t> columns, above; // that it and the line above have words in
@@ -361,8 +362,8 @@ private:
             if (certain || lower) {
                 Line next(word);
                 next.certain = certain;
-                next.free =
-                    std::min(certain || is_close_print(line, word.top) ? line.bottom : line.lowest, int(word.top));
+                next.touches = certain || is_close_print(line, word.top);
+                next.free = std::min(next.touches ? line.bottom : line.lowest, int(word.top));
                 next.gap = word.top - next.free;
                 lines_.push_back(std::move(next));
             } else {
@@ -378,7 +379,8 @@ private:
         find_columns(line);
         return line.lowest >= next && std::none_of(line.texts.begin(), line.texts.end(), [&](const auto &column) {
                    const RECT &text = column.second;
-                   return text.bottom > next && LOWER * (text.top - line.top) > b_.lineHeight;
+                   const int lower = std::min(text.top - line.top, text.bottom - line.bottom); // low letters are not
+                   return text.bottom > next && LOWER * lower > b_.lineHeight;
                });
     }
 
@@ -584,18 +586,19 @@ private:
         return ofCells && gaps_.size() == 1 && rows + 1 >= FEWEST && second >= rows;
     }
 
-    // The middle of the free space for a cut above a line; -1 when there is none. Where the letters of two rows touch, it is a
-    // single pixel high.
+    // The middle of the free space for a cut above a line; -1 when there is none. Where the letters of two rows touch, or reach
+    // into each other because the page slopes, it is a single pixel high.
     int place_for(const Line &line) const
     {
         constexpr int FROM_BORDER = 16; // a sixteenth of an inch
         const int y = line.free - b_.rect.top, end = y + line.gap, margin = c_.yres / FROM_BORDER;
+        const bool mayTouch = line.certain || (line.touches && line.repeats_most());
         for (const CELL_INFO &cell : table_.Cells()) {
             const RECT &r = cell.rect;
             if (r.left > 0 || y < r.top || y >= r.bottom)
                 continue;
             const int first = std::max(y, r.top + margin), last = std::min(end, r.bottom - margin);
-            return first < last + line.certain && end < r.bottom ? (first + last) / 2 : -1;
+            return first < last + mayTouch && end < r.bottom ? (first + last) / 2 : -1;
         }
         return -1;
     }
