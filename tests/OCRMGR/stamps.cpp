@@ -69,3 +69,31 @@ TEST_CASE("a slanted stamp is read in the zone that holds it")
     for (int i = 0; i < image.ZoneCount(); ++i)
         CHECK(Contains(above, image.Zone(i).rect));
 }
+
+TEST_CASE("the soft edges of a blurred poster are no stamp")
+{
+    constexpr int WIDTH = 2480, HEIGHT = 3508, BLURRED = 3, DARKEST = 60;
+    Sheet poster(WIDTH, HEIGHT, 300);
+    poster.font(URW + "NimbusRoman-Regular.otf", 30);
+    poster.move(600, 300);
+    poster.write(U"Black and white, answers");
+    poster.move(600, 500);
+    poster.write(U"to the name of Oscar");
+    std::vector<uint8_t> levels = poster.greys();
+    for (uint8_t &level : levels)
+        level = uint8_t(DARKEST + level * (245 - DARKEST) / 255);
+    for (const int step : {1, WIDTH, 1, WIDTH}) {
+        const std::vector<uint8_t> sharp = levels;
+        for (size_t i = size_t(BLURRED * step); i + size_t(BLURRED * step) < levels.size(); ++i) {
+            int sum = 0;
+            for (int by = -BLURRED; by <= BLURRED; ++by)
+                sum += sharp[i + size_t(by * step)];
+            levels[i] = uint8_t(sum / (2 * BLURRED + 1));
+        }
+    }
+    const Page page(poster, true);
+    const IMG_INFO info{WIDTH, HEIGHT, 300, 300, WIDTH, 8};
+    SIZE size{WIDTH, HEIGHT};
+    REQUIRE(ZovPutImgArea(&info, levels.data(), page, 0, 0, &size) == ZOV_OK);
+    CHECK(!stamps_over_print(CImage::CheckHandle(page)));
+}

@@ -9,6 +9,7 @@
 #include "ImgProc/overprint/stamp_lines.h"
 #include "imgproc.h"
 #include "joined_cells.h"
+#include "medians.h"
 
 namespace {
 
@@ -40,6 +41,13 @@ public:
         return 100 * LINES_APART * at(x, y).inked > PART * size_ * size_;
     }
 
+    // The edges of blurred print are as grey as the ink of a stamp.
+    bool are_soft() const
+    {
+        constexpr int SOFT = 3; // tenths of a cell between black and paper
+        return 10 * median(edges_) > SOFT * size_;
+    }
+
     const int across, down;
     const bool isGrey;
 
@@ -49,11 +57,17 @@ private:
     {
         constexpr int STROKE = 3, BETWEEN = 4; // pixels
         int lastBlack = -STROKE, run = 0, lastStroke = -STROKE;
+        bool isInPrint = false;
+        const auto end_print = [&](int x) {
+            if (std::exchange(isInPrint, false))
+                edges_.push_back(x - lastBlack - 1);
+        };
         for (int x = 0; x < across * size_; ++x) {
             Cell &cell = cells_[size_t(row) * size_t(across) + size_t(x / size_)];
             if (constexpr int WORD = 8, NOTHING[2] = {};
                 x + WORD <= across * size_ && !std::memcmp(line + x, NOTHING, WORD)) {
                 run = 0; // most of a page
+                end_print(x);
                 cell.paper = cells_[size_t(row) * size_t(across) + size_t((x + WORD - 1) / size_)].paper = true;
                 x += WORD - 1;
                 continue;
@@ -62,6 +76,7 @@ private:
                 ++cell.black;
                 cell.contacts += x - lastStroke <= BETWEEN;
                 lastBlack = x, run = 0;
+                isInPrint = true;
             } else if (line[x] == Ink::Stamp) {
                 ++cell.inked;
                 cell.contacts += ++run == STROKE && x - STROKE - lastBlack < BETWEEN;
@@ -69,6 +84,8 @@ private:
                     lastStroke = x;
             } else {
                 run = 0;
+                if (line[x] == Ink::None)
+                    end_print(x);
                 cell.paper |= line[x] == Ink::None;
                 cell.others += line[x] == Ink::Other;
             }
@@ -77,6 +94,7 @@ private:
 
     const int size_;
     std::vector<Cell> cells_;
+    std::vector<int> edges_; // pixels between black and paper
 };
 
 enum class Region { PRINT, STAMP, FREE };
@@ -100,8 +118,6 @@ Region kind_of(const Cells &cells, const std::vector<POINT> &region)
         contacts += cells.at(x, y).contacts > 0;
         paper += cells.at(x, y).paper;
     }
-    if (cells.isGrey && 2 * contacts > inked) // the soft edges of large letters, which have black beside them
-        return Region::PRINT;
     if (INKED * inked < size || 10 * filled > FILLED * inked || 10 * paper < PAPER * size)
         return Region::PRINT;
     return contacts >= CONTACTS ? Region::STAMP : Region::FREE;
@@ -124,7 +140,7 @@ bool is_clean(const Cells &cells)
 // Inked cells that hang together, as the lines of a stamp do, and those around them.
 std::vector<StampCells> find_stamps(const Cells &cells)
 {
-    if (!is_clean(cells))
+    if (!is_clean(cells) || (cells.isGrey && cells.are_soft()))
         return {};
     constexpr int NEAR = 2; // cells: half the white between two lines
     const RECT all = {0, 0, cells.across, cells.down};
