@@ -235,6 +235,8 @@ void FindLists(Context &c)
         found = Lists(c, PageRows(c.singleWords.in(c.singleWords.area()), c.words.height() / 2)).side_by_side();
     for (const std::vector<RECT> &lists : found)
         for (size_t i = 0; i < lists.size(); ++i) {
+            // What a search before this one took for a column beside rows may be the second column of a list.
+            std::erase_if(c.alleys, [&](const Alley &alley) { return Contains(lists[i], alley.rect); });
             c.areas.push_back({READ_ACROSS, lists[i]});
             if (i) {
                 const RECT both = Hull(lists[i - 1], lists[i]);
