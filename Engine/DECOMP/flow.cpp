@@ -90,10 +90,9 @@ constexpr Step FINISH[] = {
     STEP(CutAtAlleys, has_cards), // that were read as one text
     STEP(PutInReadingOrder),
     STEP(DivideBlocks), // columns inside a block, read in its place
-    STEP(JoinRows),     // labels with their values
     STEP(TablesOfQuestions),
-    STEP(JoinAroundBlack),                   // text on both sides of a blackened passage
-    STEP(JoinRightNotes),                    // dates at the right margin, beside what happened
+    STEP(JoinAroundBlack), // text on both sides of a blackened passage
+    STEP(JoinRightNotes),  // dates at the right margin, beside what happened
     STEP(FinalBlockCleanup),
     STEP(EndAtWholeLetters), // edges that cut letters move
     STEP(TakeLeftOutText),   // text outside all blocks gets into one

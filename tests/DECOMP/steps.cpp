@@ -677,45 +677,6 @@ TEST_CASE("years at the right margin are read with their entries; a date alone, 
     }
 }
 
-TEST_CASE("labels and values in several blocks become one, but not over another text")
-{
-    const RECT labels = {200, 400, 500, 630}, first = {700, 400, 1500, 480}, second = {700, 500, 1500, 630};
-    struct Rows {
-        RECT known, between;
-        int blocks;
-    };
-    for (const Rows &k :
-         {Rows{{200, 400, 1500, 630}, {}, 1}, Rows{{}, {}, 3}, Rows{{200, 400, 1500, 630}, {540, 300, 660, 700}, 4}}) {
-        CAPTURE(k.blocks);
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        SetAreas(c, READ_ACROSS, {k.known});
-        for (const RECT &r : {labels, first, second, k.between})
-            if (!Empty(r))
-                AddZoneBlock(c, r);
-        JoinRows(c);
-        CHECK(c.blockCount == k.blocks);
-    }
-}
-
-TEST_CASE("contents in two columns stay two texts, keys and what they do become one")
-{
-    for (const int width : {700, 300}) {
-        CAPTURE(width);
-        DrawnPage page(2480, 3508);
-        PageContext c(page);
-        const RECT left = {900 - width, 400, 900, 900}, right = {1000, 400, 1700, 900};
-        SetAreas(c, READ_ACROSS, {Hull(left, right)});
-        for (const RECT &r : {left, right}) {
-            page.text(r);
-            AddZoneBlock(c, r);
-        }
-        LinesFromSegmentation(c, false);
-        JoinRows(c);
-        CHECK(c.blockCount == (width == 700 ? 2 : 1));
-    }
-}
-
 TEST_CASE("questions of several lines and their answers are rows of a table, lists in groups are none")
 {
     for (const bool groups : {false, true}) {

@@ -53,7 +53,6 @@ std::vector<RECT> PartsSideBySide(const Context &, const Block &);
 std::vector<RECT> ColumnsSideBySide(const Context &, const Block &); // however far apart two of them stand
 
 // ---- joined_texts.cpp ----
-void JoinRows(Context &);        // text that is read across
 void JoinAroundBlack(Context &); // text on both sides of a blackened passage
 bool IsPlainText(const Block &); // no table, and nothing that lies across columns
 bool HoldsOnly(const Context &, const RECT &area, const std::vector<int> &texts); // no other text reaches into it
