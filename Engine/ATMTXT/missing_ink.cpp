@@ -88,8 +88,11 @@ public:
                 const int share = SameRect(part, place) ? EMBLEM_SHARE : PART_SHARE;
                 if (share * std::max(Width(part), Height(part)) < inch_)
                     break;
+                const RECT all = with_pictures(part);
+                if (SameRect(all, part) && end_at_pictures(part))
+                    continue;
                 if (is_missing(part))
-                    found.push_back(Intersect(ink_.on_page(with_pictures(part)), image_.Bounds()));
+                    found.push_back(Intersect(ink_.on_page(all), image_.Bounds()));
                 each_cell(part, [&](int x, int y) { ink_.at(x, y) = Ink::NONE; });
             }
         }
@@ -177,9 +180,24 @@ private:
         const int lower = std::min(Width(part), Height(part)), longer = std::max(Width(part), Height(part));
         if (longer > LONGEST * lower)
             return is_unread_print(part);
+        if (4 * lower >= inch_ && is_corner(part))
+            return false;
         const bool isBesidePrint = Overlap(Widened(printed_, inch_ / AROUND_SHARE), part);
         return (4 * lower >= inch_ && isBesidePrint && !reaches_edge(part)) || is_unread_print(part) ||
                is_picture_beside_print(part, filling);
+    }
+
+    // Of a frame that is dashed, or lies a little askew: thin lines along two sides, and nothing between them.
+    bool is_corner(const RECT &part)
+    {
+        constexpr int THICKEST_SHARE = 12; // of an inch
+        const int thickness = inch_ / THICKEST_SHARE;
+        const auto &[left, top, right, bottom] = part;
+        const RECT insides[] = {{left + thickness, top + thickness, right, bottom},
+                                {left, top + thickness, right - thickness, bottom},
+                                {left + thickness, top, right, bottom - thickness},
+                                {left, top, right - thickness, bottom - thickness}};
+        return std::ranges::any_of(insides, [&](const RECT &inside) { return !ink_.has_ink(inside); });
     }
 
     bool is_unread_print(const RECT &part) const
@@ -220,6 +238,22 @@ private:
             return !zone.graphic() && Overlap(cells, all) && !Overlap(cells, part);
         });
         return narrowsText || texts_.has_ink(all) ? part : all;
+    }
+
+    // What lies between pictures and texts, as frames of cards do, would show slices of them. Whether it cut any.
+    bool end_at_pictures(const RECT &part)
+    {
+        bool hasCut = false;
+        for (const Zone &zone : page_.zones) {
+            const RECT picture = ink_.of_page(zone.rect);
+            if (zone.graphic() && Overlap(picture, part) && !Contains(part, picture)) {
+                each_cell(picture, [&](int x, int y) {
+                    hasCut = hasCut || (texts_.at(x, y) == Ink::NONE && Contains(part, {x, y, x + 1, y + 1}));
+                    texts_.at(x, y) = Ink::FREE;
+                });
+            }
+        }
+        return hasCut;
     }
 
     CImage &image_, &bits_;

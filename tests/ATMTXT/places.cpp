@@ -756,6 +756,37 @@ TEST_CASE("a drawing that reaches around texts is cut into pictures that hold no
     CHECK(Contains(Widened(post, 16), found[1]));
 }
 
+TEST_CASE("frames of cards cut no slices out of the photographs in them, and a corner of one is no picture")
+{
+    constexpr int ROWS = 5, WIDTH = 400, HEIGHT = 250; // of cards that touch each other
+    Typesetter text;
+    std::vector<atm::Zone> zones;
+    std::vector<RECT> photographs;
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
+    CImage &pixels = *CImage::CheckHandle(image);
+    const auto draw = [&](const RECT &line) { pixels.SetRect(&line); };
+    for (int i = 0; i < 2 * ROWS; ++i) {
+        const int x = 100 + i % 2 * WIDTH, y = 100 + i / 2 * HEIGHT, right = x + WIDTH, bottom = y + HEIGHT;
+        for (const RECT &side : {RECT{x, y, right, y + 8}, RECT{x, bottom - 8, right, bottom},
+                                 RECT{x, y, x + 8, bottom}, RECT{right - 8, y, right, bottom}})
+            draw(side);
+        text.line(i, x + 150, y + 190, "Apples");
+        zones.push_back(zone({x + 150, y + 190, x + 260, y + 230}, i));
+        photographs.push_back({x + 30, y + 30, right - 30, y + 160});
+    }
+    for (const RECT &photograph : photographs)
+        zones.push_back(zone(photograph, int(zones.size()), 'g'));
+    draw({1100, 100, 1400, 108});
+    draw({1392, 100, 1400, 600});
+    atm::Page page = text.page(zones);
+    page.size = {1600, 1500};
+    atm::lay_out_page(page);
+    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
+    ImgFree(image);
+    CHECK(found.empty());
+}
+
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
 {
     constexpr int DARK = 0x222222, PALE = 0xDDDDDD, GREY = 0x999999, WHITE = 15;
