@@ -122,6 +122,26 @@ TEST_CASE("a small black area is a photograph on a page without shades, and else
     }
 }
 
+TEST_CASE("the frame of a card joins no photograph in it, a drawing around one does")
+{
+    const RECT card = {400, 500, 1300, 1080}, photograph = {440, 540, 740, 900}; // less than two inches high
+    for (const bool isFrame : {true, false}) {
+        CAPTURE(isFrame);
+        DrawnPage page(2000, 2200);
+        page.fill({1000, 60, 1700, 440}); // another picture
+        page.frame(card, 6);
+        page.text({800, 600, 1200, 800});
+        for (int i = 0; i < 570 && !isFrame; ++i)
+            page.fill({740 + i * 9 / 10, 505 + i, 760 + i * 9 / 10, 509 + i});
+        PageContext c(page);
+        AddPictureBlock(c, photograph, BIG_PICTURE);
+        c.firstWorking = c.blockCount;
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(SameRect(c.blocks[0].rect, photograph) == isFrame);
+    }
+}
+
 TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")
 {
     for (const int left : {500, 200}) {

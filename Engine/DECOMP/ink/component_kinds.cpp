@@ -125,6 +125,7 @@ private:
     void medium(const Component &);
     void large(const Component &);
 
+    bool is_frame(const Component &) const;
     bool solid_frame(const Component &, const Enclosed &) const;
     bool open_frame(const Component &, const Enclosed &) const;
     bool grid(const Component &, const Enclosed &);
@@ -222,6 +223,8 @@ bool Scan::join_picture(const Component &component)
     const RECT onPage = ToPage(c_, box);
     for (int i = 0; i < c_.firstWorking; ++i)
         if (Block &b = c_.blocks[i]; b.active && IsPicture(b) && Overlap(b.rect, onPage)) {
+            if (Contains(Widened(onPage, c_.unit / 50), b.rect) && is_frame(component)) // of a card, with words as well
+                return false;
             b.rect = Bounds(b.rect, onPage);
             clear(box);
             return true;
@@ -323,6 +326,12 @@ void Scan::large(const Component &component)
         AnalyseOutline(c_, page_, component, !around);
         erase(component, enclosed);
     }
+}
+
+bool Scan::is_frame(const Component &component) const
+{
+    const Enclosed enclosed(component, page_, smallArea_);
+    return solid_frame(component, enclosed) || open_frame(component, enclosed);
 }
 
 // One large hole that follows the component's edges.
