@@ -186,13 +186,25 @@ std::optional<int> DrawnPictures::mark_before(const RECT &name) const
         }
         return false;
     };
+    // A photograph in black and white falls into pieces like marks, which go on above or below the name.
+    const auto goes_on = [&](const RECT &area) {
+        bool hasInk = !have_tones() && Contains(all_, area);
+        for (int y = area.top; hasInk && y < area.bottom; ++y) {
+            hasInk = false;
+            for (int x = area.left; !hasInk && x < area.right; ++x)
+                hasInk = !is_paper(pixels_.grey(x, y));
+        }
+        return hasInk;
+    };
     int width = 0;
     for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - WIDEST * height, 0);
          --x) {
         if (has_ink(x))
             ++width;
-        else if (2 * width > height)
-            return pixels_.grey(x + width / 2, (top + bottom) / 2);
+        else if (const int right = x + 1 + width; 2 * width > height)
+            return goes_on({x + 1, top - height, right, top}) || goes_on({x + 1, bottom, right, bottom + height})
+                       ? std::nullopt
+                       : std::optional(pixels_.grey(x + width / 2, (top + bottom) / 2));
         else
             width = 0;
     }
