@@ -175,10 +175,10 @@ private:
 } // namespace
 
 std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi,
-                                       std::optional<double> slope)
+                                       bool touchesPrint, std::optional<double> slope)
 {
     Removal removal(greys, inks, own, dpi);
-    if (removal.takes_print() || !(slope ? removal.has_letters(*slope) : removal.leaves_print()))
+    if (removal.takes_print() || !((touchesPrint && removal.leaves_print()) || (slope && removal.has_letters(*slope))))
         return std::nullopt;
     removal.clear_specks();
     PixelMap parts = removal.parts();

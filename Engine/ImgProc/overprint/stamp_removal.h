@@ -26,6 +26,7 @@ private:
 enum StampPart : uint8_t { NO_STAMP, STAMP_INK, STAMPED_PRINT };
 
 // In the greys of a page. `own` are the pixels near the stamp's ink. Answers the part that each pixel was, and nothing where there
-// is no stamp. `slope`: of its lines on free paper, in degrees; none where it is one only when there is print below it.
+// is no stamp: it is one when there is print below it, or when its own letters are slanted, by `slope` degrees. It may seem to touch
+// print on free paper, too: where its ink is thick, it is as dark.
 std::optional<PixelMap> take_out_stamp(const BitmapView &greys, StampInks &inks, const PixelMap &own, int dpi,
-                                       std::optional<double> slope);
+                                       bool touchesPrint, std::optional<double> slope);

@@ -155,9 +155,15 @@ std::vector<StampCells> find_stamps(const Cells &cells)
     each_cell(all, [&](int x, int y) {
         std::vector<POINT> region =
             joined_cells(all, {x, y}, [&](int u, int v) { return std::exchange(at(u, v), false); });
-        const Region kind = region.empty() ? Region::PRINT : kind_of(cells, region);
-        if (kind != Region::PRINT)
-            found.push_back({std::move(region), kind == Region::FREE ? std::optional(0.0) : std::nullopt});
+        if (region.empty())
+            return;
+        const auto around = std::ranges::find_if(found, [&](const StampCells &stamp) { // a ring, or a frame
+            return stamp.touchesPrint && Contains(bounds_of(stamp.cells), bounds_of(region));
+        });
+        if (around != found.end())
+            around->cells.insert(around->cells.end(), region.begin(), region.end());
+        else if (const Region kind = kind_of(cells, region); kind != Region::PRINT)
+            found.push_back({std::move(region), kind == Region::STAMP, std::nullopt});
     });
     return found;
 }
@@ -196,9 +202,10 @@ bool Stamps::find()
     cellSize_ = inks_ ? size_of_cells() : 0;
     if (cellSize_)
         found_ = find_stamps({page_, cellSize_, *inks_});
-    std::erase_if(found_, [this](StampCells &stamp) {
-        return stamp.slope && std::abs(*(stamp.slope = slope_of(stamp))) < LEAST;
-    });
+    for (StampCells &stamp : found_)
+        if (const double slope = slope_of(stamp); std::abs(slope) >= LEAST)
+            stamp.slope = slope;
+    std::erase_if(found_, [](const StampCells &stamp) { return !stamp.touchesPrint && !stamp.slope; });
     return !found_.empty();
 }
 
@@ -235,8 +242,8 @@ std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
     const LockedPixels to(&greys);
     std::vector<StampOverPrint> taken;
     for (const StampCells &stamp : found_)
-        if (const std::optional<PixelMap> parts =
-                take_out_stamp(to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.slope))
+        if (const std::optional<PixelMap> parts = take_out_stamp(
+                to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.touchesPrint, stamp.slope))
             taken.push_back({bounds_of_ink(*parts), std::make_shared<const PixelMap>(*parts)});
     return taken;
 }

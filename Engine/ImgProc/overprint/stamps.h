@@ -13,7 +13,8 @@
 
 struct StampCells {
     std::vector<POINT> cells;
-    std::optional<double> slope; // degrees, of its lines on free paper; none where it lies over print
+    bool touchesPrint;
+    std::optional<double> slope; // degrees, of slanted lines
 };
 
 class Stamps {
