@@ -20,18 +20,30 @@ Bitmap bits_of(const Shades &shades)
     return bits;
 }
 
-bool same_text(const ReadLine &a, const ReadLine &b)
-{
-    return std::ranges::equal(a, b, {}, &ReadLetter::code, &ReadLetter::code);
-}
-
 // Letters that are worn, or lie over print, come out as others, and no less sure: not in their shades and in black and white alike.
-void keep_certain(std::vector<ReadLine> &lines, const std::vector<ReadLine> &again)
+// Strokes that are no letters come out otherwise each time.
+bool is_certain(ReadLine &line, const ReadLine &again)
 {
     constexpr size_t SHORTEST = 3; // letters: strokes of a signature make one or two
-    std::erase_if(lines, [&](const ReadLine &line) {
-        return line.size() < SHORTEST ||
-               std::ranges::none_of(again, [&](const ReadLine &other) { return same_text(line, other); });
+    constexpr size_t FOR_ONE = 7;  // letters that are the same, for one that is not
+    constexpr float DOUBTFUL = 90; // per cent
+    if (line.size() < SHORTEST || line.size() != again.size())
+        return false;
+    std::vector<ReadLetter *> others;
+    for (size_t i = 0; i < line.size(); ++i)
+        if (line[i].code != again[i].code)
+            others.push_back(&line[i]);
+    if (others.size() * (FOR_ONE + 1) > line.size())
+        return false;
+    for (ReadLetter *letter : others)
+        letter->confidence = std::min(letter->confidence, DOUBTFUL);
+    return true;
+}
+
+void keep_certain(std::vector<ReadLine> &lines, const std::vector<ReadLine> &again)
+{
+    std::erase_if(lines, [&](ReadLine &line) {
+        return std::ranges::none_of(again, [&](const ReadLine &other) { return is_certain(line, other); });
     });
 }
 

@@ -1,11 +1,24 @@
 // Words of stamps, in whatever zones a host sets or has found.
+#include <cmath>
+
 #include "page.h"
 #include "rects.h"
 #include "stamps_over_print.h"
 
 namespace {
 
-// A letter with a slanted stamp in grey beside its text.
+Sheet letter()
+{
+    Sheet sheet(2480, 1600, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
+    for (int y = 300; y < 800; y += 80) {
+        sheet.move(240, y);
+        sheet.write(U"We thank you for the goods that came on Friday, all of them whole");
+    }
+    return sheet;
+}
+
+// With a slanted stamp in grey beside its text.
 class StampedPage : public Page {
 public:
     static constexpr RECT STAMP{1100, 900, 2000, 1200};
@@ -32,18 +45,6 @@ public:
     {
         REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
         return text();
-    }
-
-private:
-    static Sheet letter()
-    {
-        Sheet sheet(2480, 1600, 300);
-        sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
-        for (int y = 300; y < 800; y += 80) {
-            sheet.move(240, y);
-            sheet.write(U"We thank you for the goods that came on Friday, all of them whole");
-        }
-        return sheet;
     }
 };
 
@@ -96,4 +97,29 @@ TEST_CASE("the soft edges of a blurred poster are no stamp")
     SIZE size{WIDTH, HEIGHT};
     REQUIRE(ZovPutImgArea(&info, levels.data(), page, 0, 0, &size) == ZOV_OK);
     CHECK(!stamps_over_print(CImage::CheckHandle(page)));
+}
+
+TEST_CASE("the date in the middle of a round stamp over print is read")
+{
+    constexpr int RADIUS = 230, INNER = 170, STROKE = 8, X = 1200, Y = 560;
+    Sheet date(2 * RADIUS, 2 * RADIUS, 300);
+    date.font(DEJAVU + "DejaVuSans-Bold.ttf", 10);
+    date.margins(0, 2 * RADIUS);
+    date.move(90, RADIUS + 22);
+    date.write(U"8 MAY 2018");
+    const std::vector<uint8_t> level = date.greys();
+    Page page(letter(), true);
+    CImage &image = *CImage::CheckHandle(page);
+    REQUIRE(image.LockBitmap());
+    for (int y = 0; y < 2 * RADIUS; ++y)
+        for (int x = 0; x < 2 * RADIUS; ++x) {
+            const double away = std::hypot(x - RADIUS, y - RADIUS);
+            const bool isRing = std::abs(away - INNER) < STROKE / 2 || std::abs(away - RADIUS + STROKE) < STROKE;
+            uint8_t &pixel = image.GetLineAddress(Y - RADIUS + y)[X - RADIUS + x];
+            pixel = uint8_t(pixel * (isRing || level[size_t(y * 2 * RADIUS + x)] < 128 ? 120 : 255) / 255);
+        }
+    image.UnlockBitmap();
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().ends_with("8 MAY 2018"));
 }

@@ -1,5 +1,6 @@
 // The words of a stamp, set level.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -114,6 +115,59 @@ void clear_frame(CImage &image)
     });
 }
 
+// A round stamp has its lines in the middle, and rings with letters along them around it. `place`: of the outer ring, seen from
+// the middle of the ink.
+class Rings {
+public:
+    Rings(const std::vector<POINT> &ink, const RECT &place) : across_(Width(place) / 2.0), down_(Height(place) / 2.0)
+    {
+        for (const POINT &p : ink) {
+            const double around = std::atan2(p.y / down_, p.x / across_) / std::numbers::pi; // from -1 to 1
+            const int sector = int((around + 1) / 2 * SECTORS) % SECTORS, step = int(way_out(p) * STEPS);
+            for (int i = std::max(0, step - 1); i <= std::min(STEPS, step + 1); ++i)
+                inked_[size_t(i)][size_t(sector)] = true;
+        }
+    }
+
+    // 0 in the middle, 1 on the outer ring.
+    double way_out(const POINT &p) const { return std::hypot(p.x / across_, p.y / down_); }
+
+    // As far as an inner ring, or else as the white before the outer letters; 0 where there is no ring.
+    double end_of_middle() const
+    {
+        constexpr int SMALLEST = STEPS / 2, OUTER = 9 * STEPS / 10;
+        int quietest = OUTER, step = SMALLEST;
+        for (; step < OUTER && !is_ring(step); ++step)
+            if (inked_sectors(step) <= inked_sectors(quietest))
+                quietest = step;
+        if (step < OUTER)
+            return double(step - 1) / STEPS;
+        while (step <= STEPS && !is_ring(step))
+            ++step;
+        return step <= STEPS ? double(quietest) / STEPS : 0;
+    }
+
+private:
+    static constexpr int STEPS = 50, SECTORS = 72; // on the way out, and around
+
+    int inked_sectors(int step) const { return int(std::ranges::count(inked_[size_t(step)], true)); }
+    bool is_ring(int step) const { return 2 * inked_sectors(step) > SECTORS; } // print lies over parts of it
+
+    const double across_, down_; // pixels
+    std::array<std::array<bool, SECTORS>, STEPS + 1> inked_{};
+};
+
+void clear_rings(CImage &image, const RECT &place)
+{
+    const LockedPixels pixels(&image);
+    const Rings rings(find_ink(pixels), place);
+    const double end = rings.end_of_middle();
+    each_cell(image.Bounds(), [&](int x, int y) {
+        if (rings.way_out({x - pixels.width / 2, y - pixels.height / 2}) >= end)
+            pixels.line(y)[x] = PAPER;
+    });
+}
+
 std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
 {
     constexpr int MARGIN = 10; // of them are an inch: slanted lines are longer than their place
@@ -121,7 +175,11 @@ std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
     CImage grey;
     if (!ink || !grey.ConvertImageArea(ink.get(), 8, nullptr))
         return nullptr;
-    const std::optional<double> slope = slope_of_lines(find_ink(LockedPixels(&grey)));
+    std::optional<double> slope = slope_of_lines(find_ink(LockedPixels(&grey)));
+    if (!slope) {
+        clear_rings(grey, stamp.place);
+        slope = slope_of_lines(find_ink(LockedPixels(&grey)));
+    }
     if (!slope)
         return nullptr;
     std::shared_ptr<CImage> words = set_level(grey, Direction(*slope));
