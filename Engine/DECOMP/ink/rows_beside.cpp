@@ -41,7 +41,8 @@ public:
     }
 
 private:
-    // Rows of text stand beside a chart, too, but its bars are pale, or most of what lies around them is white.
+    // Rows of text stand beside charts and columns of dates, too. But the bars of a chart are pale, or most of what lies around them,
+    // as around letters, is white.
     bool is_chart() const
     {
         constexpr int LEAST_CONTRAST = 100, WHITE = 8, TAIL = 50; // levels; a part of all that may lie outside
