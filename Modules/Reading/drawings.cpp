@@ -3,14 +3,14 @@
 #include "drawings.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "chr.h"
+#include "letter_looks.h"
 #include "medians.h"
-#include "place.h"
 
 namespace reading {
 namespace {
@@ -43,45 +43,11 @@ int usual_height(const std::vector<ReadZone> &zones)
     return median(heights);
 }
 
-// As emblems are read that are a star, a ring or a cross.
+// As emblems are read that are a star, a ring or an arrow.
 bool is_ornament(const ReadLetter &letter)
 {
-    return std::u16string_view(u"*\u00A9\u00AE").find(I2U(letter.code)) != std::u16string_view::npos;
-}
-
-// Of a letter's box, in heights of a capital.
-float usual_height(uint16_t code)
-{
-    constexpr float SMALL = 0.72f, BELOW = 0.28f;
-    uint32_t size = 0;
-    ChrSizeAttrib(code, &size);
-    return (size & SIZE_CAPITAL ? 1 : SMALL) + (size & (SIZE_BELOW | SIZE_DEEP) ? BELOW : 0);
-}
-
-// Typefaces differ, but in none is a letter that much wider or narrower, nor so light. Signs have no usual shape.
-bool is_shaped_so(const ReadLetter &letter)
-{
-    constexpr float OTHER = 0.3f, LIGHTEST = 0.03f; // heights of the letter; of a capital
-    const float height = float(letter.box.height()), capital = height / usual_height(letter.code),
-                width = LetterWidths().of(I2U(letter.code)) * capital;
-    return letter.stroke > LIGHTEST * capital &&
-           (!ChrIsAlNum(letter.code) || std::abs(float(letter.box.width()) - width) < OTHER * height);
-}
-
-// Of 156 bold and black typefaces none has a letter with room for a black square of more than .38 of a capital.
-bool is_solid(const Bitmap &page, const ReadLetter &letter)
-{
-    constexpr float SIDE = 0.42f; // of a capital
-    const Box box = common(letter.box, {0, 0, page.width(), page.height()});
-    const int wanted = int(std::ceil(SIDE * float(letter.box.height()) / usual_height(letter.code)));
-    std::vector<int> above(size_t(box.width()) + 1), sides(above.size()); // of the largest squares that end there
-    for (int y = box.top; y < box.bottom; ++y, std::swap(above, sides))
-        for (int x = 0; x < box.width(); ++x) {
-            sides[x + 1] = page.is_black(box.left + x, y) ? 1 + std::min({above[x], above[x + 1], sides[x]}) : 0;
-            if (sides[x + 1] >= wanted)
-                return true;
-        }
-    return false;
+    return std::u16string_view(u"*\u00A9\u00AE<>\u00AB\u00BB/\\{}~").find(I2U(letter.code)) !=
+           std::u16string_view::npos;
 }
 
 float mean_confidence(Letters letters)
@@ -92,11 +58,20 @@ float mean_confidence(Letters letters)
     return sum / float(letters.size());
 }
 
-bool is_drawing(Letters letters, int usual)
+// As distance_from_looks() tells it; nothing where the looks of such a sign are not known.
+std::optional<float> distance_from_looks(const Bitmap &page, const ReadLetter &letter)
 {
-    constexpr size_t FEW = 6, FEWEST = 3;                    // letters
-    constexpr float LOW = 0.65f, HIGH = 2, HIGHEST = 3;      // times as high as the page's print
-    constexpr float DOUBTFUL = 93.5f, SURE = 96, SURER = 97; // per cent
+    const Box box = common(letter.box, {0, 0, page.width(), page.height()});
+    return distance_from_looks(measure_shape(page, box), I2U(letter.code));
+}
+
+constexpr float NEAR = 45, FAR = 65; // from the looks of a letter
+
+bool is_drawing(const Bitmap &page, Letters letters, int usual)
+{
+    constexpr size_t FEW = 6, FEWEST = 3;                               // letters
+    constexpr float LOW = 0.65f, HIGH = 2, HIGHEST = 3;                 // times as high as the page's print
+    constexpr float POOR = 88, DOUBTFUL = 93.5f, SURE = 96, SURER = 97; // per cent
     if (letters.size() > FEW)
         return false;
     const bool areFewest = letters.size() <= FEWEST;
@@ -104,10 +79,28 @@ bool is_drawing(Letters letters, int usual)
                 height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
     if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
         return true;
-    if (height > HIGH && (std::ranges::all_of(letters, is_shaped_so) ||
-                          (!areFewest && std::ranges::all_of(letters, &ReadLetter::known))))
-        return confidence < DOUBTFUL;
+    if (height > HIGH) {
+        float farthest = 0; // signs, whose looks are not known, may look right
+        for (const ReadLetter &letter : letters)
+            farthest = std::max(farthest, distance_from_looks(page, letter).value_or(NEAR));
+        if (farthest < NEAR)
+            return confidence < POOR;
+        if (farthest == NEAR || (!areFewest && std::ranges::all_of(letters, &ReadLetter::known)))
+            return confidence < DOUBTFUL;
+    }
     return confidence < (areFewest || height > HIGHEST ? SURER : SURE) && (height < LOW || height > HIGH);
+}
+
+// Most of its letters and figures look otherwise in every typeface, or it has none.
+bool looks_drawn(const Bitmap &page, Letters letters)
+{
+    int right = 0, wrong = 0, ornaments = 0;
+    for (const ReadLetter &letter : letters) {
+        if (const std::optional<float> away = distance_from_looks(page, letter))
+            ++(*away > FAR ? wrong : right);
+        ornaments += is_ornament(letter);
+    }
+    return wrong + (right == 0 ? ornaments : 0) > right;
 }
 
 Box box_of(Letters letters)
@@ -118,47 +111,49 @@ Box box_of(Letters letters)
     return box;
 }
 
-// Neither on the name's line, as a large first letter does, nor down from its top, as a drop capital.
-bool stands_in_middle(const Box &logo, Letters name)
+uint16_t capital_of(uint16_t code)
 {
-    constexpr float BEYOND = 0.3f; // of the name's height, on both sides
+    ChrConv2Upper(&code);
+    return code;
+}
+
+// How far a logo reaches above the name beside it, and below its line, in heights of the name.
+std::pair<float, float> reach_beyond(const Box &logo, Letters name)
+{
     std::vector<int> feet;
     for (const ReadLetter &letter : name)
         feet.push_back(letter.box.bottom);
-    const float beyond = BEYOND * float(tallest(name));
-    return float(box_of(name).top - logo.top) > beyond && float(logo.bottom - median(feet)) > beyond;
+    const float height = float(tallest(name));
+    return {float(box_of(name).top - logo.top) / height, float(logo.bottom - median(feet)) / height};
 }
 
-// How many letters at the start of a line, or at its end, are no print, whatever they look like: as high as the first, and one solid.
-size_t count_of_solid(const Bitmap &page, Letters line, bool atEnd, int usual)
+// How many letters at the start of a line, or at its end, are a logo beside a name. It stands apart, and is not
+// the name's initial, which firms like to have fancy. It looks drawn; or it was read with doubt, is higher, and the name is larger than
+// the page's print, or the logo reaches around it: what else stands beside such print is a drop capital.
+size_t count_of_logo(const Bitmap &page, Letters line, bool atEnd, int usual)
 {
-    constexpr size_t MOST = 4;             // letters
-    constexpr float HIGH = 2, LIKE = 0.7f; // times as high as the page's print; as the first letter
-    const auto height = [&](size_t i) { return float(line[atEnd ? line.size() - 1 - i : i].box.height()); };
-    size_t count = 0;
-    while (count < line.size() && count <= MOST && height(count) > std::max(HIGH * float(usual), LIKE * height(0)))
-        ++count;
-    const Letters logo = atEnd ? line.last(count) : line.first(count);
-    const bool isSolid = count <= MOST && std::ranges::any_of(logo, std::bind_front(is_solid, std::cref(page)));
-    return isSolid ? count : 0;
-}
-
-// How many letters at the start of a line, or at its end, are a logo beside a name. It stands apart and is higher. The name is larger
-// than the page's print, or the logo reaches around it: what else stands beside such print is a drop capital.
-size_t count_of_logo(Letters line, bool atEnd, int usual)
-{
-    constexpr size_t MOST = 3, NEXT = 6;                   // letters
-    constexpr float GAP = 0.33f, HIGHER = 1.25f, NAME = 2; // of its height; than the name; in usual heights
+    constexpr size_t MOST = 3;                  // letters
+    constexpr float GAP = 0.33f, BEYOND = 0.3f; // of the logo's height; of the name's
+    constexpr float UNSURE = 95;                // per cent: a pale name is read more surely
+    constexpr float HIGHER = 1.25f;             // than the name
+    constexpr float LOWEST = 1.5f, NAME = 2;    // usual heights, of the logo and the name
     for (size_t count = 1; count <= MOST && count < line.size(); ++count) {
-        const size_t next = std::min(NEXT, line.size() - count);
         const Letters logo = atEnd ? line.last(count) : line.first(count),
-                      name = atEnd ? line.last(count + next).first(next) : line.subspan(count, next);
-        const Box own = box_of(logo), other = box_of(name);
-        if (float(-overlap(own.left, own.right, other.left, other.right)) > GAP * float(own.height()))
-            return (float(tallest(name)) > NAME * float(usual) || stands_in_middle(own, name)) &&
-                           float(tallest(logo)) > HIGHER * float(tallest(name)) && is_drawing(logo, usual)
-                       ? count
-                       : 0;
+                      name = atEnd ? line.first(line.size() - count) : line.subspan(count);
+        const Box own = box_of(logo);
+        const int gap = atEnd ? own.left - name.back().box.right : name.front().box.left - own.right;
+        const bool cutsWord =
+            !(atEnd ? logo : name).front().startsWord && std::ranges::any_of(logo.subspan(1), &ReadLetter::startsWord);
+        if (float(gap) <= GAP * float(own.height()) || cutsWord)
+            continue;
+        if (capital_of(logo.front().code) == capital_of(name.front().code))
+            return 0;
+        const auto [above, below] = reach_beyond(own, name);
+        const bool isWord = std::max(above, below) <= BEYOND && mean_confidence(logo) > UNSURE,
+                   isDrawn = !isWord && float(own.height()) > LOWEST * float(usual) && looks_drawn(page, logo),
+                   isDoubtful = (float(tallest(name)) > NAME * float(usual) || std::min(above, below) > BEYOND) &&
+                                float(tallest(logo)) > HIGHER * float(tallest(name)) && is_drawing(page, logo, usual);
+        return isDrawn || isDoubtful ? count : 0;
     }
     return 0;
 }
@@ -177,11 +172,10 @@ void drop_drawings(const Bitmap &page, const std::vector<ZoneJob> &jobs, std::ve
             if (!line.empty())
                 line.front().startsWord = true;
         };
+        std::erase_if(zones[i].lines,
+                      [&](const ReadLine &line) { return line.empty() || is_drawing(page, line, usual); });
         for (ReadLine &line : zones[i].lines)
-            drop(line, [&](Letters letters, bool atEnd) { return count_of_solid(page, letters, atEnd, usual); });
-        std::erase_if(zones[i].lines, [=](const ReadLine &line) { return line.empty() || is_drawing(line, usual); });
-        for (ReadLine &line : zones[i].lines)
-            drop(line, [&](Letters letters, bool atEnd) { return count_of_logo(letters, atEnd, usual); });
+            drop(line, [&](Letters letters, bool atEnd) { return count_of_logo(page, letters, atEnd, usual); });
     }
 }
 

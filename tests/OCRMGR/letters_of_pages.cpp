@@ -118,12 +118,16 @@ TEST_CASE("a logo beside a name is no letter, but large letters and numbers are"
     const auto is_house = [](int x, int y) { // with a door
         return y < 60 ? std::abs(x - 65) < y : std::abs(x - 65) < 42 && (y < 85 || std::abs(x - 65) > 13);
     };
+    const auto is_bolt = [](int x, int y) {
+        return y > 4 && y < 126 && 4 * x > (y < 73 ? 313 - 3 * y : 310 - y) &&
+               (y < 52 ? 6 * x < 456 - y : 5 * x < 743 - 4 * y);
+    };
     struct Case {
         const char *font, *letters;
         bool (*isBlack)(int x, int y);
     };
-    for (const Case &c : {Case{"", "", is_leaf}, Case{"", "", is_house}, Case{"NimbusSans-Bold.otf", "R ", nullptr},
-                          Case{"URWGothic-Book.otf", "01 ", nullptr}}) {
+    for (const Case &c : {Case{"", "", is_leaf}, Case{"", "", is_house}, Case{"", "", is_bolt},
+                          Case{"NimbusSans-Bold.otf", "R ", nullptr}, Case{"URWGothic-Book.otf", "01 ", nullptr}}) {
         Sheet sheet(2000, 700, 300);
         sheet.move(200, 240);
         for (int y = 0; c.isBlack && y < 130; ++y)
