@@ -21,6 +21,7 @@ namespace {
 
 constexpr double SMALLER = 0.94, LARGER = 1.06; // of the page's own size
 constexpr double SAME = 1;                      // hundredths of the text that may go on elsewhere
+constexpr double LEAST_READ = 0.9;              // of the text: else a picture has taken it
 
 // Another layout of a page, in a thread of its own.
 class OtherLayout {
@@ -118,8 +119,10 @@ ZOVERR FindSteadyBlocks(Context &c)
         return code;
     const WordOrder inLarger = order_in(*larger->layout());
     const double fromLarger = own.difference(inLarger);
-    if (inSmaller.difference(inLarger) < std::max(fromSmaller, fromLarger)) // else the page's own lies between them
-        take_over(c, *(fromSmaller < fromLarger ? smaller : *larger).layout());
+    const bool isSmaller = fromSmaller < fromLarger;
+    if (inSmaller.difference(inLarger) < std::max(fromSmaller, fromLarger) && // else the page's own lies between them
+        LEAST_READ * double(own.read()) <= double((isSmaller ? inSmaller : inLarger).read()))
+        take_over(c, *(isSmaller ? smaller : *larger).layout());
     return code;
 }
 

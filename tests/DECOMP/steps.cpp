@@ -1122,7 +1122,9 @@ TEST_CASE("layouts differ by the order in which words are read, not by the edges
     const RECT twice = {380, 580, 2220, 2620}, beside = {2580, 580, 4420, 2620};
     CHECK(columns.difference(order({{TEXT, twice}, {TEXT, beside}}, 2)) == 0); // of the page in another size
     CHECK(columns.difference(order({{TEXT, both}}, 1)) > 40);                  // read across
-    CHECK(Near(int(columns.difference(order({{TEXT, left}, {PICTURE, right}}, 1))), 50, 3));
+    const WordOrder half = order({{TEXT, left}, {PICTURE, right}}, 1);
+    CHECK(Near(int(columns.difference(half)), 50, 3));
+    CHECK(Near(int(100 * half.read() / columns.read()), 50, 3));
     const double swapped = columns.difference(order({{TEXT, right}, {TEXT, left}}, 1));
     CHECK((swapped > 0 && swapped < 10));
 }

@@ -84,6 +84,7 @@ public:
 
     // Hundredths of the text behind which another word is read, or that only one of the two reads at all.
     double difference(const WordOrder &other) const;
+    int64_t read() const; // words, by their widths
 
 private:
     std::vector<int> next_, widths_; // of the halves of the words, from row to row

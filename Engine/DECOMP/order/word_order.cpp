@@ -85,4 +85,12 @@ double WordOrder::difference(const WordOrder &other) const
     return all ? 100. * double(different) / double(all) : 0;
 }
 
+int64_t WordOrder::read() const
+{
+    int64_t read = 0;
+    for (size_t i = 0; i < next_.size(); ++i)
+        read += next_[i] == UNREAD ? 0 : widths_[i];
+    return read;
+}
+
 } // namespace decomp
