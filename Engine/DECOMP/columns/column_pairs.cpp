@@ -414,7 +414,7 @@ void DecideColumnPairs(Context &c)
     };
     for (const ColumnPair &pair : apart) {
         const RECT white = WhiteBetween(c, pair);
-        if (!known || lengthens_one(white))
+        if (!Empty(white) && (!known || lengthens_one(white)))
             for (const RECT &part : WithoutTablesAcross(c, white))
                 AddAlley(c.alleys, {part, c.words.height()});
     }

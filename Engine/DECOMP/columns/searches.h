@@ -38,7 +38,7 @@ void FindQuotations(Context &);
 // learnt from many pages. Where that is sure, its rows become an area, or the white between the two an alley. What is left open
 // the later steps decide.
 void DecideColumnPairs(Context &);
-// The white between two columns that are read down, as far as it reaches above and below them.
+// The white between two columns that are read down, as far as it reaches above and below them. Empty where they are one text.
 RECT WhiteBetween(const Context &, const ColumnPair &);
 
 // ---- figures.cpp ----

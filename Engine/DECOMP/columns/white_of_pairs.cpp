@@ -112,21 +112,27 @@ bool is_read_down(const Context &c, const ColumnPair &pair, const RECT &white)
     return !left.empty() && !right.empty() && ReadingOf(MeasurePair(c, Column(left), Column(right))).likely_down();
 }
 
-// Dashes behind prices are no words, and belong to their column all the same. Lines across the white part nothing.
+// Dashes behind prices are no words, and belong to their column all the same. Lines across the white part nothing. Below each
+// other in a text, dashes have a space on both sides, and no white is left.
 RECT without_marks(const Context &c, const RECT &white)
 {
     std::vector<uint16_t> ink(size_t(std::max(Width(white), 0)) + 1);
     if (Empty(white) || ImageRowHist(c.image, &white, ink.data()) != ZOV_OK)
         return white;
+    ink.pop_back();
     Span widest = {}, free = {};
     for (int x = 0; x < Width(white); ++x) {
         free = {ink[size_t(x)] ? x + 1 : free.left, x + 1};
         if (free.width() > widest.width())
             widest = free;
     }
-    return 2 * widest.width() < Width(white)
-               ? white
-               : RECT{white.left + widest.left, white.top, white.left + widest.right, white.bottom};
+    if (2 * widest.width() >= Width(white))
+        return {white.left + widest.left, white.top, white.left + widest.right, white.bottom};
+    constexpr int DUST = 3,
+                  UPRIGHT_LINE = 50; // hundredths of the white's height; between them are dashes in most lines
+    const int most = 100 * *std::max_element(ink.begin(), ink.end()) / Height(white);
+    const bool areDashes = most >= DUST && most < UPRIGHT_LINE && !ink.front() && !ink.back();
+    return areDashes && widest.width() < c.words.wide() ? RECT{} : white;
 }
 
 } // namespace
