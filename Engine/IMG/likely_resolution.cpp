@@ -166,8 +166,10 @@ InSizeOfPrint::InSizeOfPrint(CImage &page) : page_(page)
         return;
     auto view = std::make_unique<CImage>();
     if (view->Attach({lock_->bits(), page.Width(), page.Height(), page.BytesPerLine(), print.cx, print.cy,
-                      page.BitsPerPixel()}))
+                      page.BitsPerPixel()})) {
+        view->binKey_ = page.binKey_; // what is known of its paper
         view_ = std::move(view);
+    }
 }
 
 InSizeOfPrint::~InSizeOfPrint() = default;

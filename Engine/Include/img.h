@@ -389,6 +389,7 @@ private:
     friend struct BinCache;
     friend struct JobCopy;
     friend struct EarlyReading;
+    friend class InSizeOfPrint;
 
     bool keepBlock(uint8_t *bits);
     void releaseBitmap();
