@@ -58,7 +58,7 @@ const struct {
     {"form-boxes.tif", 0.941, 15},
     {"form-filled.tif", 0.985, 5},
     {"form-questions.tif", 0.977, 5},
-    {"index-groups.tif", 0.9, 28},
+    {"index-groups.tif", 0.985, 28},
     {"interview.tif", 0.995, 31},
     {"invoice-garage.tif", 0.986, 26},
     {"invoice-grid.tif", 0.982, 23},

@@ -341,6 +341,13 @@ bool is_part_of_labels(const Context &c, const std::vector<RECT> &labelRows, con
     });
 }
 
+// Entries of an index end in numbers on both sides, whatever a few of them look like.
+bool parts_index(const Context &c, const RECT &gap)
+{
+    const auto overlaps = [&](const RECT &white) { return Overlap(white, gap); };
+    return std::ranges::any_of(c.words.gutters(), overlaps) && std::ranges::any_of(c.alleys, overlaps, &Alley::rect);
+}
+
 // Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few labels
 // and their values it goes on above and below them. Other rows as few as these are parted by it: two lists side by side.
 void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap, bool areLabels)
@@ -393,7 +400,8 @@ void DecideColumnPairs(Context &c)
                           (!reading.surely_down() && AreRightNotes(c, pair.left, pair.right));
         if (parts_parties(c, pair)) {
             apart.push_back(pair);
-        } else if (rows && !c.words.any_in(gap) && (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
+        } else if (rows && !c.words.any_in(gap) && !parts_index(c, gap) &&
+                   (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
             add_rows(across, all);
             take_out_of_alleys(c, all, gap, labels);
         } else if (!is_part_of_labels(c, labelRows, pair) &&
