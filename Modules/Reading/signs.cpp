@@ -873,12 +873,12 @@ float wave_of(const PlacedLetter &letter)
                                           : 1;
 }
 
-// "-0.45" comes out as "~0.45".
-void read_straight_tildes(std::vector<PlacedLetter> &line)
+// "-0.45" comes out as "~0.45", "=0.45" or "#0.45". None of these signs is a flat bar.
+void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line)
 {
     constexpr float STRAIGHT = 0.16f, FLAT = 0.3f; // of its height; of its width
     for (PlacedLetter &letter : line)
-        if (is_any_of(letter, U"~") && float(letter.box.height()) < FLAT * float(letter.box.width()) &&
+        if (is_any_of(letter, U"~=*+#\u201C") && float(letter.box.height()) < FLAT * float(letter.box.width()) &&
             std::abs(wave_of(letter)) < STRAIGHT)
             letter.character.code = U'-';
 }
@@ -890,7 +890,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
     if (allowed.empty() || allowed.find("\u2022") != allowed.npos)
         mark_bullets(line);
     if (allowed.empty() || allowed.find('-') != allowed.npos)
-        read_straight_tildes(line);
+        read_flat_bars_as_dashes(line);
     join_quotation_marks(line);
     if (allowed.empty() || allowed.find("\u201E") != allowed.npos)
         read_low_quotation_marks(line);

@@ -654,6 +654,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
         {"minus.png", "-895.26"},
+        {"flat_minus.png", "-337.43"},
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
         {"undotted.png", "Intangible assets 50,832 62,580"},
