@@ -294,6 +294,14 @@ private:
                (next == line_.size() || line_[next].character.startsWord || is_any_of(line_[next], U".,;:)/"));
     }
 
+    // Higher than small letters, as the end of a broken "e" or "v" is not.
+    bool may_be_exponent(const Box &box, size_t unit) const
+    {
+        constexpr float TOP = 0.85f; // heights of a tall letter
+        return has_height(box) && is_high(box, unit) && ends_unit(unit) &&
+               float(line_[unit].box.bottom - box.top) > TOP * tall_;
+    }
+
     template <class MayBe>
     Letter letter_that_ends_in(const Box &box, MayBe may_be)
     {
@@ -306,13 +314,11 @@ private:
     {
         const Letter letter = letter_that_ends_in(
             box, [&](const PlacedLetter &l) { return is_small(l.character.code) && l.box.top == box.top; });
-        const size_t at = size_t(letter - line_.begin());
-        if (letter == line_.end() || !is_high(box, at) || !ends_unit(at) || !has_height(box))
+        if (letter == line_.end() || !may_be_exponent(box, size_t(letter - line_.begin())))
             return;
         PlacedLetter unit = *letter;
         std::optional<PlacedLetter> raised = take_end(unit, box.left);
-        const bool isHigher = raised && box.top < unit.box.top; // else it is the end of a broken "v"
-        const std::vector<PlacedLetter> alone = isHigher ? read_(box) : std::vector<PlacedLetter>();
+        const std::vector<PlacedLetter> alone = raised ? read_(box) : std::vector<PlacedLetter>();
         if (alone.size() != 1)
             return;
         *letter = std::move(unit);
@@ -340,14 +346,11 @@ private:
     void add_left_out_figure(const Box &box, std::span<const Run> runs)
     {
         constexpr float NEAR = 0.3f, SURE = 99; // heights of a tall letter; per cent
-        if (!has_height(box))
-            return;
         const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.left; });
         if (next == line_.begin() || (next != line_.end() && next->box.left < box.right))
             return;
         const auto unit = std::prev(next);
-        const size_t at = size_t(unit - line_.begin());
-        if (!ends_unit(at) || !is_high(box, at) || float(box.left - unit->box.right) > NEAR * tall_)
+        if (!may_be_exponent(box, size_t(unit - line_.begin())) || float(box.left - unit->box.right) > NEAR * tall_)
             return;
         const std::vector<PlacedLetter> alone = read_(box);
         if (alone.size() == 1 && alone.front().character.confidence > SURE)
