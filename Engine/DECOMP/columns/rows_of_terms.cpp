@@ -401,8 +401,15 @@ private:
 
 void FindTerms(Context &c)
 {
+    const std::vector<RECT> tables = AreasOf(c, READ_ACROSS);
+    const auto is_within_row = [&](const RECT &terms) {
+        return std::ranges::any_of(tables, [&](const RECT &table) {
+            return Overlap(table, terms) && table.left < terms.left - c.words.height();
+        });
+    };
     for (KnownArea &terms : Search(c, c.singleWords).find())
-        c.areas.push_back(std::move(terms));
+        if (!is_within_row(terms.rect))
+            c.areas.push_back(std::move(terms));
 }
 
 } // namespace decomp
