@@ -9,6 +9,7 @@ namespace decomp {
 namespace {
 
 constexpr int CLOSE = 150; // hundredths of a letter's height, from the line to the alley
+constexpr int LEAD = 40;   // hundredths of a letter's height, from a line of a text or table to the next
 
 class Search {
 public:
@@ -19,7 +20,10 @@ public:
         const RECT line = line_over(alley);
         if (Empty(line))
             return;
-        white.push_back(white_between(line.bottom, first_below(line, alley.bottom), line));
+        const int below = first_below(line, alley.bottom);
+        if (100 * (below - line.bottom) < LEAD * words_.height())
+            return;
+        white.push_back(white_between(line.bottom, below, line));
         const auto ends_above = [&](const Alley &a) {
             return OverlapAcross(a.rect, alley) && a.rect.top < line.top && a.rect.bottom > line.top - close() &&
                    a.rect.bottom < line.bottom;
