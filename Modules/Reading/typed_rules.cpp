@@ -66,7 +66,8 @@ bool belongs_to(const Box &piece, const Rule &rule)
         return false;
     const auto next = std::ranges::lower_bound(rule, piece.left, {}, &Box::left);
     const Box &stroke = next == rule.end() ? rule.back() : *next;
-    return std::abs(middle(piece) - middle(stroke)) <= NEAR * stroke.height();
+    return piece.height() <= (NEAR + 1) * stroke.height() && // a figure on the line is none
+           std::abs(middle(piece) - middle(stroke)) <= NEAR * stroke.height();
 }
 
 } // namespace
