@@ -80,9 +80,11 @@ bool is_drawing(const Bitmap &page, Letters letters, int usual)
     if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
         return true;
     if (height > HIGH) {
-        float farthest = 0; // signs, whose looks are not known, may look right
-        for (const ReadLetter &letter : letters)
-            farthest = std::max(farthest, distance_from_looks(page, letter).value_or(NEAR));
+        float farthest = 0;
+        for (const ReadLetter &letter : letters) { // a sign proves little: an initial in a ring looks like an @
+            const float least = ChrIsAlNum(letter.code) ? 0 : NEAR;
+            farthest = std::max({farthest, least, distance_from_looks(page, letter).value_or(NEAR)});
+        }
         if (farthest < NEAR)
             return confidence < POOR;
         if (farthest == NEAR || (!areFewest && std::ranges::all_of(letters, &ReadLetter::known)))
