@@ -334,7 +334,6 @@ void DocumentReader::keep_drawings(TextPage &page)
 // text like any picture, unless other text runs through its place.
 void DocumentReader::add_drawings()
 {
-    const std::vector<RECT> texts = std::exchange(textsOnDrawings_, {});
     for (const RECT &drawing : std::exchange(drawings_, {})) {
         if (!pictures_ || !pictures_->wanted())
             continue;
@@ -355,7 +354,7 @@ void DocumentReader::add_drawings()
             std::erase_if(shades_, [&](const Panel &shade) { // some slices of a pie look like one
                 return 4 * Area(Intersect(shade.rect, drawing)) > 3 * Area(shade.rect);
             });
-            written = take_labels(*page_, drawing, texts);
+            written = take_labels(*page_, drawing, textsOnDrawings_);
         }
         const bool isCrossed = std::any_of(page_->begin(), page_->end(), [&](const TextBlock &other) {
             return Overlap(other.rect, drawing) && !(other.paragraphs.empty() && other.rows.empty());
@@ -412,7 +411,9 @@ void DocumentReader::put_text_on_pictures()
                 !Contains(Widened(picture.rect, header_->resolution / NEAR_SHARE), block.rect))
                 continue;
             holdsText |= !lines_of(block).empty();
-            if (!is_read_well(block) && pictures_->can_cut(header_)) { // the picture shows it as it is
+            const bool isKnown = std::ranges::any_of( // however rare a name is
+                textsOnDrawings_, [&](const RECT &text) { return 2 * Area(Intersect(text, block.rect)) > Area(text); });
+            if (!isKnown && !is_read_well(block) && pictures_->can_cut(header_)) { // the picture shows it as it is
                 block.paragraphs.clear();
                 continue;
             }
@@ -512,6 +513,7 @@ bool DocumentReader::read_page(Document &document)
         clear_cells_under_pictures(*page_);
     if (lines_ == Lines::IN_PLACE && pictures_ && pictures_->wanted())
         put_text_on_pictures();
+    textsOnDrawings_.clear();
     add_stamps();
     if (lines_ == Lines::IN_PLACE) {
         color_shades();

@@ -594,17 +594,26 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
 
 TEST_CASE("a signature and a stamp that touch are one drawing, and the name between them stays text")
 {
-    Sheet sheet;
-    sheet.words(500, 850, "Leonard Ashby");
-    sheet.words(500, 915, "Head of the Department of Public Order");
-    for (int i = 0; i < 720; ++i) {
-        const int x = 1000 + int(160 * std::cos(i * 0.00873)), y = 735 + int(145 * std::sin(i * 0.00873));
-        sheet.fill({x, y, x + 5, y + 5}, 20);
-        if (i < 360)
-            sheet.fill({520 + i, 720 + std::abs(i % 60 - 30), 526 + i, 726 + std::abs(i % 60 - 30)}, 20);
+    const struct {
+        const char *office;
+        size_t texts;
+    } cases[] = {{"Head of the Department of Public Order", 1}, {"Clerk", 2}}; // the last one begins as the letter does
+    for (const auto &[office, texts] : cases) {
+        CAPTURE(texts);
+        Sheet sheet;
+        sheet.zones.push_back(zone({500, 300, 1440, 330}, 1));
+        sheet.text.line(1, 500, 300, "Please sign the copy of this letter and send it");
+        sheet.words(500, 850, "Leonard Ashby");
+        sheet.words(500, 915, office);
+        for (int i = 0; i < 720; ++i) {
+            const int x = 1000 + int(160 * std::cos(i * 0.00873)), y = 735 + int(145 * std::sin(i * 0.00873));
+            sheet.fill({x, y, x + 5, y + 5}, 20);
+            if (i < 360)
+                sheet.fill({520 + i, 720 + std::abs(i % 60 - 30), 526 + i, 726 + std::abs(i % 60 - 30)}, 20);
+        }
+        const atm::Drawings found = sheet.drawings();
+        REQUIRE(found.places.size() == 1);
+        CHECK(Contains(found.places[0], {520, 590, 1160, 890}));
+        CHECK(found.texts.size() == texts);
     }
-    const atm::Drawings found = sheet.drawings();
-    REQUIRE(found.places.size() == 1);
-    CHECK(Contains(found.places[0], {520, 590, 1160, 890}));
-    CHECK(found.texts.size() == 1);
 }

@@ -475,9 +475,9 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     text.line(0, 100, 160, "in two lines");
     text.line(1, 1500, 100, "beside it");
     text.line(4, 1500, 1100, "Lamp");
-    text.line(5, 1500, 1200, "Ada Holm");
     const size_t readWell = text.letters.size();
     text.line(3, 100, 700, "Dry the Qull");
+    text.line(5, 1500, 1200, "Ada Holm"); // in no dictionary
     for (size_t i = readWell; i < text.letters.size(); ++i)
         text.letters[i].doubt = LETTER_DOUBT_WORD;
     atm::Page page = text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1),

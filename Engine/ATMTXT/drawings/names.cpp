@@ -158,19 +158,29 @@ bool Names::is_on_text(const RECT &drawing) const
 
 std::vector<RECT> Names::ends_in(const RECT &drawing) const
 {
-    std::vector<RECT> found;
-    const auto begins_as_text = [&](const Name &name) {
+    constexpr int FEWEST_LABELS = 4; // of a chart, some of which may begin where a text above it does
+    const auto begins_as = [&](const Name &name, auto is_meant) {
         return std::any_of(texts_.begin(), texts_.begin() + std::ptrdiff_t(sure_ + ends_.size()),
                            [&](const RECT &text) {
-                               return Overlap(text, drawing) && 2 * std::abs(name.rect.left - text.left) < Height(text);
+                               return is_meant(text) && 2 * std::abs(name.rect.left - text.left) < Height(text);
                            });
     };
+    std::vector<RECT> found, belowText;
+    int labels = 0;
     for (const std::vector<Name> *names : {&ends_, &names_}) {
         for (const Name &name : *names) {
-            if (4 * name.unsure <= name.letters && Overlap(name.rect, drawing) && begins_as_text(name))
+            if (4 * name.unsure > name.letters || !Overlap(name.rect, drawing))
+                continue;
+            if (begins_as(name, [&](const RECT &text) { return Overlap(text, drawing); }))
                 found.push_back(name.rect);
+            else if (begins_as(name, [&](const RECT &text) { return text.bottom <= drawing.top; }))
+                belowText.push_back(name.rect);
+            else
+                ++labels;
         }
     }
+    if (labels < FEWEST_LABELS)
+        found.insert(found.end(), belowText.begin(), belowText.end());
     return found;
 }
 
