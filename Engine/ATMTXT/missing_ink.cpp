@@ -180,24 +180,11 @@ private:
         const int lower = std::min(Width(part), Height(part)), longer = std::max(Width(part), Height(part));
         if (longer > LONGEST * lower)
             return is_unread_print(part);
-        if (4 * lower >= inch_ && is_corner(part))
+        if (4 * lower >= inch_ && is_corner_of_frame(ink_, part, inch_))
             return false;
         const bool isBesidePrint = Overlap(Widened(printed_, inch_ / AROUND_SHARE), part);
         return (4 * lower >= inch_ && isBesidePrint && !reaches_edge(part)) || is_unread_print(part) ||
                is_picture_beside_print(part, filling);
-    }
-
-    // Of a frame that is dashed, or lies a little askew: thin lines along two sides, and nothing between them.
-    bool is_corner(const RECT &part)
-    {
-        constexpr int THICKEST_SHARE = 12; // of an inch
-        const int thickness = inch_ / THICKEST_SHARE;
-        const auto &[left, top, right, bottom] = part;
-        const RECT insides[] = {{left + thickness, top + thickness, right, bottom},
-                                {left, top + thickness, right - thickness, bottom},
-                                {left + thickness, top, right, bottom - thickness},
-                                {left, top, right - thickness, bottom - thickness}};
-        return std::ranges::any_of(insides, [&](const RECT &inside) { return !ink_.has_ink(inside); });
     }
 
     bool is_unread_print(const RECT &part) const

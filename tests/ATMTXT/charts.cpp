@@ -333,6 +333,20 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"a catalogue in which one photograph is mostly white, and a corner of its card's pale frame",
+         [](Sheet &s) {
+             for (const int x : {200, 900, 1600}) {
+                 s.paint({x, 400, x + 500, 700},
+                         [x](int u, int v) { return x < 900 && v < 120 ? 245 : photograph(u, v); });
+                 s.zones.push_back(zone({x, 400, x + 500, 700}, int(s.zones.size()) + 1, 'g'));
+                 s.words(x + 20, 730, "Spade");
+                 s.words(x + 20, 790, "9.95");
+             }
+             s.fill({176, 400, 184, 850}, 20);
+             s.fill({176, 842, 450, 850}, 20);
+         },
+         {},
+         {}},
         {"a box to tick in a table, whose cross was read",
          [](Sheet &s) {
              table(s);

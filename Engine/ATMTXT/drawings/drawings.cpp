@@ -185,11 +185,13 @@ public:
         const std::vector<RECT> inCells = take_tables(drawn);
         for (const RECT &marks : scattered_)
             drawn.push_back({marks, inch_, 0});
+        const Cells ink = cells_;
         found_.strokes = with_joined_bars(take_strokes(cells_, cells_.all()), inch_);
         drawn.insert(drawn.end(), found_.strokes.begin(), found_.strokes.end());
         const auto take = [&](const Drawing &drawing) {
             const int width = Width(drawing.rect), height = Height(drawing.rect);
-            if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ || 4 * drawing.free < inch_)
+            if (4 * std::min(width, height) < inch_ || 2 * std::max(width, height) < inch_ ||
+                4 * drawing.free < inch_ || is_corner_of_frame(ink, drawing.rect, inch_))
                 return true;
             const RECT place = cells_.on_page(with_small_strokes(drawing.rect, found_.strokes, inch_ / NEAR_SHARE));
             const RECT rect = whole(place, drawing.ofRules ? Words::BETWEEN_RULES : Words::LABELS, pictures_, page_);
@@ -242,6 +244,20 @@ private:
         });
     }
 
+    // Much of them looks like paper, but in a catalogue others are as large.
+    void take_pale_photographs()
+    {
+        constexpr int FEWEST = 2, SAME = 5; // others; a part of the length
+        const auto is_same = [](int a, int b) { return SAME * std::abs(a - b) <= std::max(a, b); };
+        const auto pale = std::partition(found_.pictures.begin(), found_.pictures.end(), [&](const RECT &picture) {
+            return std::ranges::count_if(found_.photographs, [&](const RECT &other) {
+                       return is_same(Width(other), Width(picture)) && is_same(Height(other), Height(picture));
+                   }) < FEWEST;
+        });
+        found_.photographs.insert(found_.photographs.end(), pale, found_.pictures.end());
+        found_.pictures.erase(pale, found_.pictures.end());
+    }
+
     // Photographs leave the page; charts are parts of drawings.
     std::vector<Stroke> take_pictures()
     {
@@ -250,6 +266,7 @@ private:
             const bool isDrawn = names_.tell_drawing(picture, pictures_) && !is_of_list(picture, all, page_);
             (isDrawn ? found_.pictures : found_.photographs).push_back(picture);
         }
+        take_pale_photographs();
         for (const RECT &photograph : found_.photographs)
             take_out(photograph);
         std::vector<Stroke> drawn;

@@ -90,6 +90,18 @@ RECT Cells::on_page(const RECT &cells) const
     return {place(cells.left), place(cells.top), place(cells.right), place(cells.bottom)};
 }
 
+bool is_corner_of_frame(const Cells &ink, const RECT &part, int inch)
+{
+    constexpr int THICKEST_SHARE = 12; // of an inch
+    const int thickness = inch / THICKEST_SHARE;
+    const auto &[left, top, right, bottom] = part;
+    const RECT insides[] = {{left + thickness, top + thickness, right, bottom},
+                            {left, top + thickness, right - thickness, bottom},
+                            {left + thickness, top, right, bottom - thickness},
+                            {left, top, right - thickness, bottom - thickness}};
+    return std::ranges::any_of(insides, [&](const RECT &inside) { return !ink.has_ink(inside); });
+}
+
 std::vector<Stroke> take_strokes(Cells &cells, const RECT &area)
 {
     std::vector<Stroke> strokes;
