@@ -115,11 +115,16 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade stay,
     }
 }
 
-TEST_CASE("the soft edges of enlarged letters are no stamp")
+TEST_CASE("the soft edges of enlarged letters are no stamp, nor is small print that is thin and grey by then")
 {
-    const PixPtr text = set_text(1400, 800), grey(pixConvert1To8(nullptr, text.get(), 245, 20)),
-                 soft(pixBlockconv(grey.get(), 1, 1)), large(pixScale(soft.get(), 4, 4));
-    CImage image;
-    fill_page(image, from_pix(large.get()), 8);
-    CHECK(!without_dots(&image));
+    const PixPtr text = set_text(1400, 800), black(pixConvert1To8(nullptr, text.get(), 245, 20)),
+                 small(pixScale(black.get(), 0.5f, 0.5f)), page(pixCopy(nullptr, black.get()));
+    pixRasterop(page.get(), 0, 400, 1400, 400, PIX_SET, nullptr, 0, 0);
+    pixRasterop(page.get(), 100, 420, 700, 370, PIX_SRC, small.get(), 0, 0);
+    for (const PixPtr &sheet : {std::cref(black), std::cref(page)}) {
+        const PixPtr soft(pixBlockconv(sheet.get(), 1, 1)), large(pixScale(soft.get(), 4, 4));
+        CImage image;
+        fill_page(image, from_pix(large.get()), 8);
+        CHECK(!without_dots(&image));
+    }
 }
