@@ -115,15 +115,18 @@ TEST_CASE("pictures are widened to the column beside them")
         int inset;
         bool inTheWay;
         int left;
+        bool inList = false; // with two more below it, each in its row
     };
-    for (const Case &k :
-         {Case{"a little", 60, false, 300}, Case{"too far", 120, false, 420}, Case{"text between", 60, true, 360}}) {
+    for (const Case &k : {Case{"a little", 60, false, 300}, Case{"too far", 120, false, 420},
+                          Case{"text between", 60, true, 360}, Case{"a photograph of a list", 60, false, 360, true}}) {
         CAPTURE(k.what);
         Blocks blocks;
         blocks.add({300 + k.inset, 100, 900, 600}, PICTURE);
         blocks.add({300, 650, 900, 1500});
         if (k.inTheWay)
             blocks.add({310, 200, 340, 300});
+        for (int row = 0; row < 3 && k.inList; ++row)
+            blocks.photographs.push_back({360, 100 + 600 * row, 900, 600 + 600 * row});
         ExtendPictures(blocks);
         CHECK(blocks.blocks[0].rect.left == k.left);
         CHECK(blocks.blocks[0].rect.right == 900);

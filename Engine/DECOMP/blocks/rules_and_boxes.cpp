@@ -66,7 +66,7 @@ void fill_boxes_with_pictures(Context &c)
 {
     bool pictures = false;
     for (int i = 0; i < c.firstWorking; ++i) {
-        if (!IsLivePicture(c.blocks[i]) || IsPictureOfRow(c, c.blocks[i].rect)) // whose box is its cell
+        if (!IsLivePicture(c.blocks[i]))
             continue;
         pictures = true;
         for (int j = 0; j < c.firstWorking; ++j) {
