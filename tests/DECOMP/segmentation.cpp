@@ -142,6 +142,17 @@ TEST_CASE("the frame of a card joins no photograph in it, a drawing around one d
     }
 }
 
+TEST_CASE("a thick frame around a page leaves its words")
+{
+    DrawnPage page(2480, 3508);
+    page.frame({120, 120, 2360, 3388}, 72);
+    page.text(TEXT_RECT);
+    PageContext c(page);
+    ReducedBitmap reduced = reduce(page, c);
+    ScanComponents(c, reduced);
+    CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}));
+}
+
 TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")
 {
     for (const int left : {500, 200}) {

@@ -341,10 +341,13 @@ bool Scan::solid_frame(const Component &component, const Enclosed &enclosed) con
     const int boxArea = int(Area(box));
     if (boxArea - enclosed.area > boxArea / 15)
         return false;
+    const auto is_near = [&](const RECT &hole) {
+        return hole.left - box.left <= across(6) && box.right - hole.right <= across(6) &&
+               hole.top - box.top <= down(6) && box.bottom - hole.bottom <= down(6);
+    };
     for (const Hole &hole : enclosed.holes)
-        if (hole.area >= Area(hole.box) - Area(hole.box) / 10 && hole.box.left - box.left <= across(6) &&
-            box.right - hole.box.right <= across(6) && hole.box.top - box.top <= down(6) &&
-            box.bottom - hole.box.bottom <= down(6))
+        if (hole.area >= Area(hole.box) - Area(hole.box) / 10 &&
+            (is_near(hole.box) || 4 * int64_t{hole.area} > 3 * int64_t{boxArea})) // thick, as around a certificate
             return true;
     return false;
 }
