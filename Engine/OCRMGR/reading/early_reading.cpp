@@ -17,6 +17,53 @@
 #include "Platform/locks.h"
 #include "chr.h"
 
+namespace {
+
+// A host that finds zones in one thread while another one recognises page after page will soon want these, too. The other may
+// be between two pages just now.
+class Recognitions {
+public:
+    void begin()
+    {
+        const std::lock_guard lock(mutex_);
+        thread_ = std::this_thread::get_id();
+        ++now_;
+    }
+    void end()
+    {
+        std::vector<std::shared_ptr<CImage>> unused; // goes after the lock
+        const std::lock_guard lock(mutex_);
+        now_ = std::max(now_ - 1, 0); // in a child that was forked meanwhile there is none
+        lastEnd_ = std::chrono::steady_clock::now();
+        if (now_ == 0 && abandoned_jobs() == 0)
+            unused.swap(kept_);
+    }
+    // Who recognises the same page in another thread may have taken what was begun here, and needs its pixels until the end.
+    void keep_meanwhile(std::shared_ptr<CImage> page)
+    {
+        const std::lock_guard lock(mutex_);
+        if (now_ > 0)
+            kept_.push_back(std::move(page));
+    }
+    bool go_on_elsewhere() const
+    {
+        constexpr std::chrono::milliseconds BETWEEN_PAGES{500};
+        const std::lock_guard lock(mutex_);
+        return thread_ != std::thread::id() && thread_ != std::this_thread::get_id() &&
+               (now_ > 0 || std::chrono::steady_clock::now() - lastEnd_ < BETWEEN_PAGES);
+    }
+
+private:
+    mutable platform::Mutex mutex_;
+    std::thread::id thread_; // of the last one
+    int now_ = 0;
+    std::vector<std::shared_ptr<CImage>> kept_;
+    std::chrono::steady_clock::time_point lastEnd_;
+};
+platform::PerProcess<Recognitions> recognitions;
+
+} // namespace
+
 // What has begun goes with the last one who knows of it: the page, or a job that was given up.
 struct EarlyReading {
     explicit EarlyReading(CImage &page) : copy(copy_for_job(page, PageUse::READS))
@@ -26,7 +73,11 @@ struct EarlyReading {
         for (int32_t i = 0; i < page.ZoneCount(); ++i)
             zones.push_back(page.Zone(i));
     }
-    ~EarlyReading() { core_module().Forget(copy->Handle()); }
+    ~EarlyReading()
+    {
+        core_module().Forget(copy->Handle());
+        recognitions->keep_meanwhile(copy);
+    }
     EarlyReading(const EarlyReading &) = delete;
     EarlyReading &operator=(const EarlyReading &) = delete;
 
@@ -50,38 +101,6 @@ struct EarlyReading {
 };
 
 namespace {
-
-// A host that finds zones in one thread while another one recognises page after page will soon want these, too. The other may
-// be between two pages just now.
-class Recognitions {
-public:
-    void begin()
-    {
-        const std::lock_guard lock(mutex_);
-        thread_ = std::this_thread::get_id();
-        ++now_;
-    }
-    void end()
-    {
-        const std::lock_guard lock(mutex_);
-        now_ = std::max(now_ - 1, 0); // in a child that was forked meanwhile there is none
-        lastEnd_ = std::chrono::steady_clock::now();
-    }
-    bool go_on_elsewhere() const
-    {
-        constexpr std::chrono::milliseconds BETWEEN_PAGES{500};
-        const std::lock_guard lock(mutex_);
-        return thread_ != std::thread::id() && thread_ != std::this_thread::get_id() &&
-               (now_ > 0 || std::chrono::steady_clock::now() - lastEnd_ < BETWEEN_PAGES);
-    }
-
-private:
-    mutable platform::Mutex mutex_;
-    std::thread::id thread_; // of the last one
-    int now_ = 0;
-    std::chrono::steady_clock::time_point lastEnd_;
-};
-platform::PerProcess<Recognitions> recognitions;
 
 // As recognition will have them, beside a page that it is at work with.
 ZOVERR begin(CImage &copy)
