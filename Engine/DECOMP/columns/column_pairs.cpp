@@ -406,7 +406,8 @@ void DecideColumnPairs(Context &c)
             take_out_of_alleys(c, all, gap, labels);
         } else if (!is_part_of_labels(c, labelRows, pair) &&
                    ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
-                    parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair))) {
+                    parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair)) &&
+                   !HasLeaders(c, gap)) {
             apart.push_back(pair);
         }
     }

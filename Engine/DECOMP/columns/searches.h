@@ -91,5 +91,6 @@ bool AreWords(const Context &, const Column &);
 // Columns of pixels in a gap that hold dots: those that lead over it are low and fill it, the stroke of a frame is high, and
 // dust fills nothing.
 int DotsIn(const Context &, const RECT &gap);
+bool HasLeaders(const Context &, const RECT &gap); // as between the entries of an index and their numbers
 
 } // namespace decomp

@@ -88,12 +88,6 @@ void count_line(const std::vector<RECT> &line, int tallest, LetterCount &count)
 // Of a hundred letters.
 int tall_letters(const LetterCount &count) { return 100 * count.tall / std::max(count.letters, 1); }
 
-bool has_leaders(const Context &c, const RECT &gap)
-{
-    constexpr int LEADER = 20; // hundredths of the gap that dots take
-    return !Empty(gap) && 100 * DotsIn(c, gap) > LEADER * Width(gap);
-}
-
 class Columns {
 public:
     Columns(const Context &c, const std::vector<Column> &columns) : c_(c), columns_(columns) {}
@@ -164,8 +158,8 @@ private:
     {
         for (size_t k = 1; k < columns_.size(); ++k) {
             const RECT &left = columns_[k - 1].rect, &right = columns_[k].rect;
-            if (has_leaders(c_, {left.right + 1, std::min(left.top, right.top), right.left - 1,
-                                 std::max(left.bottom, right.bottom)}))
+            if (HasLeaders(c_, {left.right + 1, std::min(left.top, right.top), right.left - 1,
+                                std::max(left.bottom, right.bottom)}))
                 return true;
         }
         return false;
@@ -318,6 +312,12 @@ int DotsIn(const Context &c, const RECT &gap)
         return 0;
     return int(
         std::count_if(ink.begin(), ink.end(), [&](int count) { return count && 100 * count < HIGHEST * Height(gap); }));
+}
+
+bool HasLeaders(const Context &c, const RECT &gap)
+{
+    constexpr int LEADER = 20; // hundredths of the gap that dots take
+    return !Empty(gap) && 100 * DotsIn(c, gap) > LEADER * Width(gap);
 }
 
 bool IsNumbers(const LetterCount &count) { return tall_letters(count) >= NUMBERS; }
