@@ -319,6 +319,10 @@ void FindContents(Context &c)
 {
     std::vector<RECT> columns = Search(c).columns();
     std::erase_if(columns, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
+    std::erase_if(c.areas, [&](const KnownArea &area) { // numbers of pages make no table of figures
+        return area.kind == FIGURES &&
+               std::ranges::any_of(columns, [&](const RECT &column) { return Overlap(column, area.rect); });
+    });
     SetAreas(c, CONTENTS, columns);
 }
 
