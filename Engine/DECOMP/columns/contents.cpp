@@ -321,7 +321,7 @@ void FindContents(Context &c)
     std::erase_if(columns, [&](const RECT &column) { return !HoldsPageNumbers(c, column); });
     std::erase_if(c.areas, [&](const KnownArea &area) { // numbers of pages make no table of figures
         return area.kind == FIGURES &&
-               std::ranges::any_of(columns, [&](const RECT &column) { return Overlap(column, area.rect); });
+               std::ranges::any_of(columns, [&](const RECT &column) { return OverlapAcross(column, area.rect); });
     });
     SetAreas(c, CONTENTS, columns);
 }
