@@ -50,6 +50,12 @@ float usual(const std::vector<Mark> &marks)
     return median(tails);
 }
 
+// As the dots are that lead to the number of a page.
+bool stands_beside_another(const ReadLine &line, size_t i)
+{
+    return (i > 0 && line[i - 1].code == line[i].code) || (i + 1 < line.size() && line[i + 1].code == line[i].code);
+}
+
 std::vector<Mark> find_marks(const PageToRead &page, std::vector<ReadZone> &zones, char16_t sign)
 {
     std::vector<Mark> marks;
@@ -57,7 +63,7 @@ std::vector<Mark> find_marks(const PageToRead &page, std::vector<ReadZone> &zone
         if (!is_limited(page.jobs[zone].allowed))
             for (ReadLine &line : zones[zone].lines)
                 for (size_t i = 0; i < line.size(); ++i)
-                    if (line[i].code == U2I(sign))
+                    if (line[i].code == U2I(sign) && !stands_beside_another(line, i))
                         if (const std::optional<float> tail = measure_tail(line, i))
                             marks.push_back(
                                 {&line[i], *tail,
