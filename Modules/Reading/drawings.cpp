@@ -135,7 +135,7 @@ std::pair<float, float> reach_beyond(const Box &logo, Letters name)
 size_t count_of_logo(const Bitmap &page, Letters line, bool atEnd, int usual)
 {
     constexpr size_t MOST = 3;                  // letters
-    constexpr float GAP = 0.33f, BEYOND = 0.3f; // of the logo's height; of the name's
+    constexpr float GAP = 0.33f, BEYOND = 0.3f; // of the logo's height, or a lower name's; of the name's
     constexpr float UNSURE = 95;                // per cent: a pale name is read more surely
     constexpr float HIGHER = 1.25f;             // than the name
     constexpr float LOWEST = 1.5f, NAME = 2;    // usual heights, of the logo and the name
@@ -146,7 +146,9 @@ size_t count_of_logo(const Bitmap &page, Letters line, bool atEnd, int usual)
         const int gap = atEnd ? own.left - name.back().box.right : name.front().box.left - own.right;
         const bool cutsWord =
             !(atEnd ? logo : name).front().startsWord && std::ranges::any_of(logo.subspan(1), &ReadLetter::startsWord);
-        if (float(gap) <= GAP * float(own.height()) || cutsWord)
+        // A name written by hand ends in letters that look drawn.
+        const int apart = atEnd ? own.height() : std::min(own.height(), tallest(name));
+        if (float(gap) <= GAP * float(apart) || cutsWord)
             continue;
         if (capital_of(logo.front().code) == capital_of(name.front().code))
             return 0;
