@@ -153,7 +153,10 @@ size_t count_of_logo(const Bitmap &page, Letters line, bool atEnd, int usual)
         if (capital_of(logo.front().code) == capital_of(name.front().code))
             return 0;
         const auto [above, below] = reach_beyond(own, name);
-        const bool isWord = std::max(above, below) <= BEYOND && mean_confidence(logo) > UNSURE,
+        // A line above "350", or the tail of a "g", reaches beyond on one side.
+        if (!(atEnd ? logo : name).front().startsWord && std::min(above, below) <= BEYOND)
+            return 0;
+        const bool isWord = above <= BEYOND && mean_confidence(logo) > UNSURE,
                    isDrawn = !isWord && float(own.height()) > LOWEST * float(usual) && looks_drawn(page, logo),
                    isDoubtful = (float(tallest(name)) > NAME * float(usual) || std::min(above, below) > BEYOND) &&
                                 float(tallest(logo)) > HIGHER * float(tallest(name)) && is_drawing(page, logo, usual);
