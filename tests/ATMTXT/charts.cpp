@@ -588,7 +588,19 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
              }
          },
          {{550, 450, 1050, 950}},
-         {{530, 430, 1070, 970}}}};
+         {{530, 430, 1070, 970}}},
+        {"a dark sidebar with a bar for each skill",
+         [](Sheet &s) {
+             s.fill({0, 0, 700, 1800}, 20);
+             s.zones.push_back(zone({0, 0, 700, 1800}, 1, 'G'));
+             for (const char *skill : {"Welding", "Drawing", "Driving", "French", "Polish"}) {
+                 const int y = 300 + 20 * int(s.text.letters.size());
+                 s.words(100, y, skill);
+                 s.fill({100, y + 50, 400, y + 80}, 245);
+             }
+         },
+         {},
+         {}}};
     for (const auto &c : cases) {
         CAPTURE(c.what);
         Sheet sheet;

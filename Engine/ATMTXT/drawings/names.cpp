@@ -96,7 +96,7 @@ bool is_heading(const Line &line, int usualHeight, const Page &page)
 } // namespace
 
 // A line of text may go on with a name, or begin with one, when the chart stands beside it.
-Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resolution)
+Names::Names(const Page &page, const DrawnPictures &pictures) : inch_(page.resolution), sheet_(page.size)
 {
     constexpr int LONGEST = 25; // letters
     const int height = usual_height(page);

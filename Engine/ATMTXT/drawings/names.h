@@ -3,6 +3,7 @@
 
 #include "ATMTXT/drawings/drawn_pictures.h"
 #include "ATMTXT/page.h"
+#include "rects.h"
 
 namespace atm {
 
@@ -10,10 +11,11 @@ class Names {
 public:
     Names(const Page &page, const DrawnPictures &pictures);
 
-    // Whether a picture is a chart, a plan or a map: by its shades, or by the names around it.
+    // Whether a picture is a chart, a plan or a map: by its shades, or by the names around it. A dark column down the whole sheet is
+    // a sidebar, also where a bar stands for each skill.
     bool tell_drawing(const RECT &picture, const DrawnPictures &pictures) const
     {
-        return pictures.is_drawn(picture) || are_around(picture);
+        return !is_sidebar(picture) && (pictures.is_drawn(picture) || are_around(picture));
     }
 
     struct Count {
@@ -53,11 +55,16 @@ private:
         bool isRead = false;        // surely
     };
 
+    bool is_sidebar(const RECT &picture) const
+    {
+        return 10 * Height(picture) > 9 * sheet_.cy && 2 * Width(picture) < sheet_.cx;
+    }
     bool are_around(const RECT &picture) const;
     void take_ends_of_text(int height);
     bool stands_apart(const Name &name) const;
 
     const int inch_;
+    const SIZE sheet_;
     std::vector<Name> names_{}, ends_{}; // the ends are among the texts, too
     std::vector<RECT> texts_{};
     size_t sure_ = 0; // of them
