@@ -58,11 +58,10 @@ float mean_confidence(Letters letters)
     return sum / float(letters.size());
 }
 
-// As distance_from_looks() tells it; nothing where the looks of such a sign are not known.
+// Nothing where the looks of such a sign are not known.
 std::optional<float> distance_from_looks(const Bitmap &page, const ReadLetter &letter)
 {
-    const Box box = common(letter.box, {0, 0, page.width(), page.height()});
-    return distance_from_looks(measure_shape(page, box), I2U(letter.code));
+    return distance_from_looks(measure_shape(page, letter.box), I2U(letter.code));
 }
 
 constexpr float NEAR = 45, FAR = 65; // from the looks of a letter

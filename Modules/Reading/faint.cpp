@@ -143,6 +143,7 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
     constexpr float NARROWEST = 0.4f, WIDEST = 3; // gaps, in heights of a letter
     if (shades.empty())
         return;
+    const int edge = int(float(shades.page().right) * shades.enlarged()); // nothing is seen beyond it
     for (TextLine &line : lines) {
         const int height = median_height(ink, line.blobs);
         std::vector<uint32_t> blobs = line.blobs;
@@ -154,7 +155,7 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
             right = std::max(right, letter.right);
             const bool last = i + 1 == blobs.size();
             const int next = last ? right + height + 2 * SOFT : ink.blobs[blobs[i + 1]].box.left;
-            const Box gap = {right + SOFT, letter.top, next - SOFT, letter.bottom};
+            const Box gap = {right + SOFT, letter.top, std::min(next - SOFT, edge), letter.bottom};
             if (2 * letter.height() < height || float(gap.width()) < NARROWEST * float(height) ||
                 float(gap.width()) > WIDEST * float(height))
                 continue;

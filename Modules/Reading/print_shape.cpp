@@ -22,9 +22,12 @@ std::array<int, COUNT + 1> parts_of(int start, int size)
 
 } // namespace
 
-PrintShape measure_shape(const Bitmap &page, const Box &box)
+PrintShape measure_shape(const Bitmap &page, const Box &print)
 {
     constexpr size_t COLUMNS = PrintShape::COLUMNS, ROWS = PrintShape::ROWS;
+    const Box box = common(print, {0, 0, page.width(), page.height()});
+    if (box.empty())
+        return {print, {}};
     const std::array columns = parts_of<COLUMNS>(box.left, box.width());
     const std::array rows = parts_of<ROWS>(box.top, box.height());
     const auto end_of = [&](size_t column) { return std::max(columns[column] + 1, columns[column + 1]); };

@@ -16,7 +16,7 @@ struct PrintShape {
     std::array<uint8_t, size_t(COLUMNS) * ROWS> parts; // 0 white, 255 black
 };
 
-// The box lies on the page.
+// Of what lies on the page; white where nothing does.
 PrintShape measure_shape(const Bitmap &page, const Box &box);
 
 bool have_one_size(const Box &a, const Box &b);

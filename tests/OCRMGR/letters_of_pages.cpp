@@ -150,6 +150,24 @@ TEST_CASE("a logo beside a name is no letter, but large letters and numbers are"
     }
 }
 
+TEST_CASE("a headline that the page's edge cuts off is read as far as it goes")
+{
+    Sheet sheet(1000, 500, 300);
+    sheet.margins(60, 2000);
+    for (const int y : {80, 140, 200}) {
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.move(60, y);
+        sheet.write(U"The quick brown fox jumps over it");
+    }
+    sheet.font(URW + "NimbusSans-Regular.otf", 29);
+    sheet.move(652, 400);
+    sheet.write(U"A 4 a 4");
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().find("A4a") != std::string::npos);
+}
+
 TEST_CASE("large figures and small words on one line are read, each at its size")
 {
     Sheet sheet(2400, 300, 300);
