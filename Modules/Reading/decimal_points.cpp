@@ -146,13 +146,30 @@ Habits habits_of(const std::vector<Number> &numbers)
     return habits;
 }
 
+// "1.250.80" and "442.667.88".
+bool has_like_marks(const Number &number)
+{
+    const auto is_like_first = [&](size_t i) { return (*number.line)[i].code == number.mark(0).code; };
+    return number.marks.size() > 1 && std::ranges::all_of(number.marks, is_like_first);
+}
+
+// Amounts end below each other, and many have no thousands. Article numbers have a column of their own.
+bool is_below_amounts(const Number &number, const std::vector<Number> &others)
+{
+    const auto end_of = [](const Number &of) -> const Box & { return (*of.line)[of.end - 1].box; };
+    int amounts = 0;
+    for (const Number &other : others)
+        if (has_cents(other) && std::abs(end_of(other).right - end_of(number).right) < end_of(number).height())
+            amounts += has_like_marks(other) ? -1 : 1;
+    return amounts >= 0;
+}
+
 // A point may stand for a comma that lost its tail; the other way round only where both marks of a number are alike.
-void read_marks(const Number &number, const Habits &habits)
+void read_marks(const Number &number, const std::vector<Number> &others, const Habits &habits)
 {
     constexpr float DOUBTFUL = 90; // per cent
     const size_t last = number.marks.size() - 1;
     const bool commaBeforeCents = is_usual(habits.cents, true);
-    const auto is_like_last = [&](size_t i) { return (*number.line)[i].code == number.mark(last).code; };
     if (last == 0) {
         ReadLetter &mark = number.mark(0);
         if (mark.code == U2I(COMMA))
@@ -163,8 +180,8 @@ void read_marks(const Number &number, const Habits &habits)
         } else if (has_thousands(number) && !habits.cents[false] && is_usual(habits.thousands, true)) {
             mark.code = U2I(COMMA);
         }
-    } else if (has_thousands(number) && has_cents(number) && !is_address(number) &&
-               std::ranges::all_of(number.marks, is_like_last) && (commaBeforeCents || is_usual(habits.cents, false))) {
+    } else if (has_thousands(number) && has_cents(number) && !is_address(number) && has_like_marks(number) &&
+               (commaBeforeCents || is_usual(habits.cents, false)) && is_below_amounts(number, others)) {
         for (size_t i = 0; i <= last; ++i)
             number.mark(i).code = U2I((i == last) == commaBeforeCents ? COMMA : POINT);
     }
@@ -178,7 +195,7 @@ void correct_decimal_points(std::vector<ReadZone> &zones)
     read_points(numbers);
     const Habits habits = habits_of(numbers);
     for (const Number &number : numbers)
-        read_marks(number, habits);
+        read_marks(number, numbers, habits);
 }
 
 } // namespace reading

@@ -509,7 +509,7 @@ TEST_CASE("commas that lost their whole tails are told by what follows, and full
     }
 }
 
-TEST_CASE("an amount is written as the others of its page, but neither a day nor an address is one")
+TEST_CASE("an amount is written as the others of its page, but no day, address or article number is one")
 {
     const struct {
         std::vector<std::u32string> lines;
@@ -519,9 +519,9 @@ TEST_CASE("an amount is written as the others of its page, but neither a day nor
           U"Host 10.1.112.25"},
          "Cash 69,334 Loans 12,208 Land 246,988 Debt 30,942 Tax 82,283 Rent 37,090 Host 10.1.112.25"},
         {{U"Pump 17,64", U"Rail 43,20", U"Tile 1.250,80", U"Vent 55,10", U"Knob 65,15", U"Hook 38,90", U"Lamp 77.45",
-          U"Day 24.12", U"Host 192.168.200.38"},
+          U"Day 24.12", U"Host 192.168.200.38", U"Article 442.667.88"},
          "Pump 17,64 Rail 43,20 Tile 1.250,80 Vent 55,10 Knob 65,15 Hook 38,90 Lamp 77,45 Day 24.12 "
-         "Host 192.168.200.38"},
+         "Host 192.168.200.38 Article 442.667.88"},
     };
     for (const auto &c : cases) {
         Sheet sheet(900, 800, 300);
