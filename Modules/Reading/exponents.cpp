@@ -23,7 +23,7 @@ std::optional<PlacedLetter> take_minus(PlacedLetter &figure)
     PlacedLetter minus{figure.character, {}, {}}, rest = minus;
     for (const Run &run : ink)
         (rest.ink.empty() && (minus.ink.empty() || run.left <= minus.box.right) ? minus : rest).take(run);
-    if (rest.ink.empty() || !is_flat(minus.box))
+    if (rest.ink.empty() || !is_flat(minus.box) || minus.box.top <= rest.box.top || minus.box.bottom >= rest.box.bottom)
         return std::nullopt;
     minus.character.code = U'-';
     figure = std::move(rest);
@@ -328,7 +328,8 @@ private:
 
     void part_from_figure(Letter figure, const Box &minus)
     {
-        if (!is_high(minus, size_t(figure - line_.begin())))
+        const size_t i = size_t(figure - line_.begin());
+        if (!is_high(minus, i) || !is_raised_figure(i + 1))
             return;
         if (std::optional<PlacedLetter> raised = take_end(*figure, minus.left)) {
             raised->character.code = U'-';
@@ -395,7 +396,7 @@ private:
             if (!is_figure(line_[i]))
                 line_[i].character.code = U'?'; // mark() reads it
             line_.insert(line_.begin() + long(i), std::move(*minus));
-        } else if (is_flat(line_[i].box) && (is_figure(line_[i]) || is_raised_figure(i + 1))) {
+        } else if (is_flat(line_[i].box) && is_raised_figure(i + 1)) {
             line_[i].character.code = U'-';
         }
     }

@@ -372,6 +372,12 @@ TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtfu
     }
 }
 
+TEST_CASE("a 7 that lost its stem is no minus")
+{
+    const ReadPage page(QV_TEST_DATA "/thin_seven.png");
+    CHECK(page.text().ends_with("297"));
+}
+
 TEST_CASE("old faces have low exponents, and litres higher than their figures")
 {
     const ReadPage page(QV_TEST_DATA "/old_measures.png");
