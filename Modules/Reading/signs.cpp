@@ -729,12 +729,13 @@ void read_pounds(std::vector<PlacedLetter> &line)
 // It ends above and below in its stroke, where an S, a 9 and others are round. Figures may be higher than capitals, too.
 bool is_dollar(const PlacedLetter &letter, const PlacedLetter &capital, const PlacedLetter &figure)
 {
-    constexpr float HIGHER = 1.1f, SLIGHTLY = 1.03f, STROKE = 0.3f; // than the capital; of its width
+    constexpr float HIGHER = 1.1f, SLIGHTLY = 1.03f, STROKE = 0.4f; // than the capital; of its width
     const std::vector<InkRow> rows = rows_of(letter);
     const int height = std::max(capital.box.height(), figure.box.height());
     const float higher = float(letter.box.height()) / float(height), width = float(letter.box.width());
     const bool hasEnds = letter.box.top < capital.box.top && letter.box.bottom > capital.box.bottom &&
-                         float(rows.front().width()) < STROKE * width && float(rows.back().width()) < STROKE * width;
+                         float(rows[1].width()) < STROKE * width &&
+                         float(rows[rows.size() - 2].width()) < STROKE * width; // the very ends of an S are narrow, too
     return is_any_of(letter, U"S") ? higher > HIGHER || (higher > SLIGHTLY && hasEnds) : higher > HIGHER && hasEnds;
 }
 

@@ -599,6 +599,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"Between 3.3 \u00B1 1 V and 75 \u00B1 10 \u03A9 it is US$ 17.89 or 12 z\u0142."},
         {"P052-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
+        {"C059-Roman.otf", U"Pay to ES20 1437, for the PS4"},
         {"NimbusSans-Regular.otf", U"Leave the M11 at J11, or press F11 in X11."},
         {"NimbusRoman-Italic.otf", U"Leave the M11 at J11, or press F11 in X11."},
         {"NimbusSans-Regular.otf", U"Louis XI took vitamin K1, his X1 and label L1."},
