@@ -10,8 +10,10 @@
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/drawings/drawings.h"
+#include "ATMTXT/drawings/drawn_pictures.h"
 #include "ATMTXT/missing_ink.h"
 #include "ATMTXT/page_writer.h"
+#include "ATMTXT/pixels.h"
 #include "ATMTXT/shades.h"
 #include "ATMTXT/text_language.h"
 #include "ATMTXT/text_output.h"
@@ -125,15 +127,39 @@ std::vector<RECT> stamps_of(CImage &image, const std::vector<RECT> &drawings)
     return places;
 }
 
-// White print is read as black. Nobody wants to see the photographs of a dark cover as negatives, but a page full of text is one,
-// as microfilm gives it, and so is what the host called so.
-bool is_negative(const CImage &original, int32_t letters)
+// White print is read as black. Nobody wants to see the photographs of a dark page as negatives, but a sheet full of nothing but text
+// is one, as microfilm gives it.
+bool is_sheet_of_text(CImage &image, const atm::Page &page)
 {
-    constexpr int32_t FULL = 400;
-    return original.BitsPerPixel() < 8 || ZovGetThreadSettings()->invert != IMG_INVERT_AUTO || letters >= FULL;
+    constexpr int FULL = 400; // letters
+    const atm::DrawnPictures pictures(image, page.resolution);
+    return page.letterCount >= FULL && std::ranges::none_of(page.zones, [&](const atm::Zone &zone) {
+               return zone.graphic() && !pictures.has_few_shades(zone.rect);
+           });
 }
 
-AtmPage header_of(const CImage &image, int32_t letters)
+// Of its file: text is often recognised without them.
+bool has_colors(const AtmPage &page, const char *resultFile)
+{
+    constexpr int STEP = 5;    // pixels
+    constexpr int LEAST = 24;  // levels between the channels: scanners tint grey a little
+    constexpr int SMALL = 400; // an emblem is one pixel in so many
+    HIMG loaded = nullptr;
+    if (AtmLoadImage(page, resultFile, 0, &loaded) != ZOV_OK)
+        return false;
+    const std::unique_ptr<CImage> image(CImage::CheckHandle(loaded));
+    const atm::Pixels pixels(*image);
+    int colored = 0, count = 0;
+    for (int y = 0; pixels && y < image->Height(); y += STEP)
+        for (int x = 0; x < image->Width(); x += STEP, ++count) {
+            const uint32_t color = pixels.color(x, y);
+            const auto [least, most] = std::minmax({color >> 16, color >> 8 & 255, color & 255});
+            colored += most - least > LEAST;
+        }
+    return SMALL * colored > count;
+}
+
+AtmPage header_of(CImage &image, const atm::Page &page, const char *resultFile)
 {
     AtmPage header;
     const char *name = nullptr;
@@ -146,10 +172,17 @@ AtmPage header_of(const CImage &image, int32_t letters)
         header.original = name;
     header.bitsPerPixel = image.BitsPerPixel();
     header.fax = image.GetFaxCorrection();
-    header.inversion = image.GetInversion() && is_negative(*original, letters);
     header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
     header.language = text_language();
+    header.resolution = page.resolution;
+    header.width = image.Width();
+    header.height = image.Height();
+    const auto is_negative = [&] {
+        return (original->BitsPerPixel() < 8 || is_sheet_of_text(image, page)) && !has_colors(header, resultFile);
+    };
+    header.inversion = // a host knows what it calls a negative
+        image.GetInversion() && (ZovGetThreadSettings()->invert != IMG_INVERT_AUTO || is_negative());
     return header;
 }
 
@@ -205,7 +238,7 @@ ZOVERR convert(CImage &image, const char *file)
     const std::vector<RECT> missing = atm::find_missing_ink(image, page);
     page.drawings.insert(page.drawings.end(), missing.begin(), missing.end());
     page.stamps = stamps_of(image, page.drawings);
-    return atm::append_to_file(file, atm::page_records(page, header_of(image, page.letterCount)));
+    return atm::append_to_file(file, atm::page_records(page, header_of(image, page, file)));
 }
 
 // Collects the letters of one page; styles, size and zone come from the records around them.

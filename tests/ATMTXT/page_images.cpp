@@ -47,6 +47,14 @@ void write_page(const std::string &file, int depth, int lines = 150, int yres = 
     REQUIRE(ImfSave(file.c_str(), FF_TIFNO, image.handle, 0) == ZOV_OK);
 }
 
+void shade(CImage &grey)
+{
+    const BitmapLock lock(&grey);
+    for (int y = 0; y < grey.Height(); ++y)
+        for (int x = 0; x < grey.Width(); ++x)
+            grey.GetLineAddress(y)[x] = uint8_t(4 * x + y);
+}
+
 AtmPage written_header(HIMG image, const std::string &result)
 {
     ZONE zone{};
@@ -93,15 +101,17 @@ TEST_CASE("a page's picture comes back as it was recognised")
     ImgSetDefault();
 }
 
-TEST_CASE("a page that was found to be white on black is a negative when it is full of text, or the host calls it so")
+TEST_CASE("a page found to be white on black is a negative when it is full of grey text, or the host calls it so")
 {
     const Folder folder;
     const std::string file = folder / "page.tif", result = folder / "result";
     AtmInit();
     const struct {
         int depth, invert, letters, inversion;
-    } cases[] = {{8, IMG_INVERT_AUTO, 100, 0}, {24, IMG_INVERT_AUTO, 100, 0}, {8, IMG_INVERT_AUTO, 600, 1},
-                 {8, IMG_INVERT_YES, 0, 1},    {24, IMG_INVERT_YES, 0, 1},    {1, IMG_INVERT_AUTO, 0, 1}};
+        bool photograph = false;
+    } cases[] = {{8, IMG_INVERT_AUTO, 100, 0},       {24, IMG_INVERT_AUTO, 100, 0}, {8, IMG_INVERT_AUTO, 600, 1},
+                 {8, IMG_INVERT_AUTO, 600, 0, true}, {24, IMG_INVERT_AUTO, 600, 0}, {8, IMG_INVERT_YES, 600, 1, true},
+                 {24, IMG_INVERT_YES, 0, 1},         {1, IMG_INVERT_AUTO, 0, 1}};
     for (const auto &c : cases) {
         CAPTURE(c.depth);
         CAPTURE(c.invert);
@@ -109,6 +119,8 @@ TEST_CASE("a page that was found to be white on black is a negative when it is f
         fs::remove(result);
         Image image;
         REQUIRE(ImfLoadPage(file.c_str(), 0, &image.handle) == ZOV_OK);
+        if (c.photograph)
+            shade(*CImage::CheckHandle(image.handle));
         ZovSetImgInvert(c.invert);
         CImage::CheckHandle(image.handle)->SetInversion(1);
         if (c.letters) {
