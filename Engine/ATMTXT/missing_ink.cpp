@@ -79,10 +79,12 @@ public:
     std::vector<RECT> find()
     {
         constexpr int NEAR_SHARE = 8, EMBLEM_SHARE = 3, PART_SHARE = 2; // of an inch
+        constexpr int LARGEST_EMBLEM = 2;                               // inches
         std::vector<RECT> places = take_strokes(), found;
         places.insert(places.end(), unread_.begin(), unread_.end());
         join_near(places, inch_ / NEAR_SHARE);
         for (const RECT &place : places) {
+            const bool isLarge = std::max(Width(place), Height(place)) > LARGEST_EMBLEM * inch_;
             for (;;) {
                 const RECT part = most_ink_between_texts(ink_, texts_, place);
                 const int share = SameRect(part, place) ? EMBLEM_SHARE : PART_SHARE;
@@ -91,7 +93,7 @@ public:
                 const RECT all = with_pictures(part);
                 if (SameRect(all, part) && end_at_pictures(part))
                     continue;
-                if (is_missing(part))
+                if (is_missing(part, isLarge && !SameRect(part, place)))
                     found.push_back(Intersect(ink_.on_page(all), image_.Bounds()));
                 each_cell(part, [&](int x, int y) { ink_.at(x, y) = Ink::NONE; });
             }
@@ -167,10 +169,11 @@ private:
         return filling;
     }
 
-    bool is_missing(const RECT &part)
+    // An emblem stands beside the print, the frame of a page reaches around it.
+    bool is_missing(const RECT &part, bool isOfFrame)
     {
-        constexpr int AROUND_SHARE = 2, NEAR_SHARE = 8; // of an inch
-        constexpr int GROUND = 90;                      // per cent
+        constexpr int AROUND_SHARE = 4, BESIDE_SHARE = 2, NEAR_SHARE = 8; // of an inch
+        constexpr int GROUND = 90;                                        // per cent
         if (ground_.has_ink(Widened(part, inch_ / NEAR_SHARE)))
             return false;
         const Filling filling = filling_of(part);
@@ -182,8 +185,9 @@ private:
             return is_unread_print(part);
         if (4 * lower >= inch_ && is_corner_of_frame(ink_, part, inch_))
             return false;
-        const bool isBesidePrint = Overlap(Widened(printed_, inch_ / AROUND_SHARE), part);
-        return (4 * lower >= inch_ && isBesidePrint && !reaches_edge(part)) || is_unread_print(part) ||
+        const bool isAtPrint = isOfFrame ? Contains(Widened(printed_, inch_ / AROUND_SHARE), part)
+                                         : Overlap(Widened(printed_, inch_ / BESIDE_SHARE), part);
+        return (4 * lower >= inch_ && isAtPrint && !reaches_edge(part)) || is_unread_print(part) ||
                is_picture_beside_print(part, filling);
     }
 

@@ -787,6 +787,24 @@ TEST_CASE("frames of cards cut no slices out of the photographs in them, and a c
     CHECK(found.empty());
 }
 
+TEST_CASE("the thick frame around a text is no picture")
+{
+    Typesetter text;
+    text.line(0, 640, 320, "awarded to");
+    atm::Page page = text.page({zone({640, 320, 840, 360}, 0)});
+    page.size = {1600, 1500};
+    atm::lay_out_page(page);
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
+    CImage &pixels = *CImage::CheckHandle(image);
+    for (const RECT &side :
+         {RECT{96, 96, 1504, 136}, RECT{96, 1360, 1504, 1400}, RECT{96, 96, 136, 1400}, RECT{1464, 96, 1504, 1400}})
+        pixels.SetRect(&side);
+    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
+    ImgFree(image);
+    CHECK(found.empty());
+}
+
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
 {
     constexpr int DARK = 0x222222, PALE = 0xDDDDDD, GREY = 0x999999, WHITE = 15;
