@@ -79,15 +79,21 @@ bool is_drawing(const Bitmap &page, Letters letters, int usual)
     if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
         return true;
     if (height > HIGH) {
-        float farthest = 0;
+        float farthest = 0, nearest = NEAR;
         for (const ReadLetter &letter : letters) { // a sign proves little: an initial in a ring looks like an @
             const float least = ChrIsAlNum(letter.code) ? 0 : NEAR;
-            farthest = std::max({farthest, least, distance_from_looks(page, letter).value_or(NEAR)});
+            const float away = distance_from_looks(page, letter).value_or(NEAR);
+            farthest = std::max({farthest, least, away});
+            nearest = std::min(nearest, away);
         }
         if (farthest < NEAR)
             return confidence < POOR;
-        if (farthest == NEAR || (!areFewest && std::ranges::all_of(letters, &ReadLetter::known)))
+        if (farthest == NEAR)
             return confidence < DOUBTFUL;
+        // It may read as a word, but no letter of it looks right.
+        const bool isSignature = nearest == NEAR && std::ranges::none_of(letters, ChrIsDigit, &ReadLetter::code);
+        if (!areFewest && std::ranges::all_of(letters, &ReadLetter::known))
+            return confidence < (isSignature ? SURE : DOUBTFUL);
     }
     return confidence < (areFewest || height > HIGHEST ? SURER : SURE) && (height < LOW || height > HIGH);
 }

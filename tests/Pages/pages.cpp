@@ -374,6 +374,14 @@ TEST_CASE("a scan that hardly shows its print comes out as text")
     check_page(page + ".jpg", contents(page + ".txt"), {0.88, 0.80});
 }
 
+TEST_CASE("a signature that reads as a word is no text")
+{
+    const Folder folder;
+    const std::string document = folder / "page.txt";
+    REQUIRE(recognize(QV_TEST_DATA "/signed.tif", document).status == 0);
+    CHECK(contents(document).find("9.10 p.m.\n\nAma Boateng") != std::string::npos);
+}
+
 TEST_CASE("a scan becomes a PDF file with its text, which another program finds and which is read like the scan")
 {
     const Folder folder;
