@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <numeric>
 
 #include "document_numbers.h"
 #include "img.h"
 #include "imgapi.h"
+#include "medians.h"
 #include "pictures.h"
 #include "rects.h"
 #include "stamp_pictures.h"
@@ -63,15 +66,64 @@ static void blur(uint8_t *row, int width, int bytesPerPixel, int reach)
     }
 }
 
-// With the row of pixels above it, without the dots of a printed grey: they would make stripes.
+std::vector<uint8_t> PagePictures::shades_of(const RECT &rect) const
+{
+    HIMG copy = nullptr;
+    if (!image_ || Empty(rect) || ImgTransform(image_.get(), &rect, nullptr, 8, &copy) != ZOV_OK)
+        return {};
+    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> grey(copy);
+    IMG_INFO info{};
+    void *bits = nullptr;
+    if (ImgGetInfo(copy, &info) != ZOV_OK || ImgLockBitmap(copy, &bits) != ZOV_OK)
+        return {};
+    std::vector<uint8_t> shades;
+    for (int y = 0; y < info.height; ++y) {
+        const uint8_t *line = static_cast<const uint8_t *>(bits) + ptrdiff_t(y) * info.bytesPerLine;
+        shades.insert(shades.end(), line, line + info.width);
+    }
+    ImgUnlockBitmap(copy);
+    return shades;
+}
+
+// How much each row of a text's place differs from what most of it has, in grey.
+static std::vector<int> differences(const std::vector<uint8_t> &shades, int width)
+{
+    constexpr int LEVELS = 16;
+    std::array<std::vector<uint8_t>, 256 / LEVELS> alike;
+    for (const uint8_t shade : shades)
+        alike[shade / LEVELS].push_back(shade);
+    const int ground = median(*std::ranges::max_element(alike, {}, std::ranges::size));
+    const auto add = [ground](int sum, uint8_t shade) { return sum + std::abs(shade - ground); };
+    std::vector<int> rows;
+    for (auto row = shades.begin(); row != shades.end(); row += width)
+        rows.push_back(std::accumulate(row, row + width, 0, add) / width);
+    return rows;
+}
+
+// With the row of pixels above it, without the dots of a printed grey: they would make stripes. Where a photograph ends
+// close above the letters, it stays, and a row of their paper is taken.
 void PagePictures::fill(const RECT &text)
 {
-    const RECT rect = Intersect(text, {0, 1, page_->width, page_->height}),
-               above{rect.left, rect.top - 1, rect.right, rect.top};
+    constexpr int SAME = 10, LETTERS_SHARE = 4; // grey; of the height: they begin there
+    RECT rect = Intersect(text, {0, 1, page_->width, page_->height});
+    if (Empty(rect))
+        return;
+    RECT source{rect.left, rect.top - 1, rect.right, rect.top};
+    const RECT place = Hull(source, rect);
+    if (const std::vector<uint8_t> shades = shades_of(place); int64_t(shades.size()) == Area(place)) {
+        const std::vector<int> rows = differences(shades, Width(place));
+        const auto paper = std::ranges::min_element(rows), letters = rows.begin() + Height(place) / LETTERS_SHARE;
+        if (rows.front() > SAME && *paper <= SAME) {
+            source.top += int(paper - rows.begin());
+            source.bottom = source.top + 1;
+            const auto end = std::find_if(rows.begin(), letters, [](int difference) { return difference <= SAME; });
+            rect.top += int(end - rows.begin());
+        }
+    }
     const SIZE size{Width(rect), Height(rect)};
     IMG_INFO info{};
     void *bits = nullptr;
-    if (Empty(rect) || ImgGetArea(image_.get(), &above, nullptr, &info, &bits) != ZOV_OK)
+    if (ImgGetArea(image_.get(), &source, nullptr, &info, &bits) != ZOV_OK)
         return;
     constexpr int REACH_SHARE = 30; // of an inch
     int32_t hasPalette = 1;
@@ -94,22 +146,8 @@ static bool is_dark(std::vector<uint8_t> shades)
 bool PagePictures::is_dark(const std::shared_ptr<const AtmPage> &page, const RECT &text)
 {
     load(page);
-    const RECT rect = Intersect(text, {0, 0, page->width, page->height});
-    HIMG copy = nullptr;
-    if (!image_ || Empty(rect) || ImgTransform(image_.get(), &rect, nullptr, 8, &copy) != ZOV_OK)
-        return false;
-    const std::unique_ptr<tagZOVIMGSTRUCT, FreeImage> grey(copy);
-    IMG_INFO info{};
-    void *bits = nullptr;
-    if (ImgGetInfo(copy, &info) != ZOV_OK || ImgLockBitmap(copy, &bits) != ZOV_OK)
-        return false;
-    std::vector<uint8_t> shades;
-    for (int y = 0; y < info.height; ++y) {
-        const uint8_t *line = static_cast<const uint8_t *>(bits) + ptrdiff_t(y) * info.bytesPerLine;
-        shades.insert(shades.end(), line, line + info.width);
-    }
-    ImgUnlockBitmap(copy);
-    return ::is_dark(std::move(shades));
+    std::vector<uint8_t> shades = shades_of(Intersect(text, {0, 0, page->width, page->height}));
+    return !shades.empty() && ::is_dark(std::move(shades));
 }
 
 // What most of the panel has: letters cover less of it.

@@ -42,6 +42,7 @@ private:
 
     void load(const std::shared_ptr<const AtmPage> &page);
     void fill(const RECT &text);
+    std::vector<uint8_t> shades_of(const RECT &rect) const; // row by row
 
     const char *const resultFile_;
     const int retainGraphics_;

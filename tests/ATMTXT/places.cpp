@@ -461,7 +461,8 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     {
         const BitmapLock lock(&dark);
         const auto isWhite = [](int x, int y) {
-            return y >= 108 && y < 145 && (x >= 500 || x % 3); // strokes of letters, with tails down to the next line
+            return (y >= 108 && y < 145 && (x >= 500 || x % 3)) || // strokes of letters, with tails to the next line
+                   (y >= 800 && y < 900);                          // the paper below a photograph
         };
         for (int y = 0; y < 3300; ++y)
             for (int x = 0; x < 2400; ++x)
@@ -473,6 +474,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     Typesetter text;
     text.line(0, 100, 100, "white on black");
     text.line(0, 100, 160, "in two lines");
+    text.line(6, 100, 810, "below it");
     text.line(1, 1500, 100, "beside it");
     text.line(4, 1500, 1100, "Lamp");
     const size_t readWell = text.letters.size();
@@ -483,6 +485,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     atm::Page page = text.page({zone({100, 100, 380, 190}, 0), zone({1500, 100, 1680, 130}, 1),
                                 zone({50, 50, 800, 900}, 2, 'g'), zone({100, 700, 340, 730}, 3),
                                 zone({1500, 1100, 1580, 1130}, 4), zone({1500, 1200, 1660, 1230}, 5)});
+    page.add_zone(zone({100, 810, 260, 840}, 6), {});
     page.drawings = {{1400, 1000, 2000, 1300}, {100, 300, 700, 600}}; // the other one is seen in its picture
     page.textsOnDrawings = {{1500, 1200, 1660, 1230}};
     AtmPage header;
@@ -498,7 +501,7 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     }));
     for (const TextBlock &block : blocks) {
         for (const TextParagraph &paragraph : block.paragraphs) {
-            CHECK(paragraph.runs[0].style.color == (paragraph.text() == "beside it" ? 0 : 15));
+            CHECK(paragraph.runs[0].style.color == (paragraph.text().ends_with(" it") ? 0 : 15));
             CHECK(paragraph.text() != "Dry the Qull"); // the picture shows what was printed
             CHECK(paragraph.text() != "Lamp");         // and the drawing its labels
         }
@@ -510,8 +513,10 @@ TEST_CASE("text on a dark picture is written on it in white, and no longer part 
     {
         CImage &cut = *CImage::CheckHandle(image);
         const BitmapLock lock(&cut);
-        CHECK(cut.GetLineAddress(65)[100 * cut.BitsPerPixel() / 8] < 60);  // where the text was
-        CHECK(cut.GetLineAddress(65)[600 * cut.BitsPerPixel() / 8] > 200); // white that is no text
+        CHECK(cut.GetLineAddress(65)[100 * cut.BitsPerPixel() / 8] < 60);   // where the text was
+        CHECK(cut.GetLineAddress(65)[600 * cut.BitsPerPixel() / 8] > 200);  // white that is no text
+        CHECK(cut.GetLineAddress(747)[100 * cut.BitsPerPixel() / 8] < 60);  // the photograph, to its end
+        CHECK(cut.GetLineAddress(770)[100 * cut.BitsPerPixel() / 8] > 200); // no part of it below its name
     }
     ImgFree(image);
     std::filesystem::remove(scan);
