@@ -215,9 +215,13 @@ TEST_CASE("drawings below each other with text beside them are pictures, large l
         std::vector<RECT> parts;
         size_t pictures;
     };
-    for (const Case &k : {Case{"letters", {{0, 0, 24, 160}, {24, 68, 96, 92}, {96, 0, 120, 160}}, 0},
-                          {"two figures each", {{0, 0, 24, 160}, {50, 0, 74, 160}, {74, 136, 150, 160}}, 0},
-                          {"silhouettes", {{0, 40, 120, 160}, {80, 0, 100, 40}}, 3}}) {
+    for (const Case &k :
+         {Case{"letters", {{0, 0, 24, 160}, {24, 68, 96, 92}, {96, 0, 120, 160}}, 0},
+          {"two figures each", {{0, 0, 24, 160}, {50, 0, 74, 160}, {74, 136, 150, 160}}, 0},
+          {"figures in boxes",
+           {{0, 0, 120, 5}, {0, 0, 5, 120}, {115, 0, 120, 120}, {0, 115, 120, 120}, {45, 35, 55, 85}, {55, 75, 75, 85}},
+           0},
+          {"silhouettes", {{0, 40, 120, 160}, {80, 0, 100, 40}}, 3}}) {
         CAPTURE(k.name);
         DrawnPage page(2000, 1600);
         for (const int top : {200, 500, 800}) {

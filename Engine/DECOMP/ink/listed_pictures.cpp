@@ -4,6 +4,7 @@
 // each of them falls into other pieces, which look like letters, rules and frames. Together they are known by their places.
 // Of a pale photograph no piece is left there: rows_of_photographs.cpp asks the greys where one stands between others.
 #include <functional>
+#include <numeric>
 #include <utility>
 
 #include "DECOMP/ink/components.h"
@@ -143,16 +144,23 @@ private:
         return AnyInk(Opened(ink_, HALF * Height(r) / 10), r);
     }
 
-    // One letter or figure, or a few side by side.
+    // One letter or figure, or a few side by side, also in a ring or a box. Symbols stand there, too, but are about as wide as high.
     bool is_lettering(const RECT &r) const
     {
-        constexpr int LOWEST = 5; // a fifth of an inch: dots and commas are lower
+        constexpr int LOWEST = 5, LOWEST_IN_RING = 10; // a part of an inch, and of the ring: dots and commas are lower
         const RECT place = ToPage(c_, r);
         std::vector<RECT> marks;
         add_marks(c_.image, &place, marks);
-        std::erase_if(marks, [this](const RECT &mark) { return LOWEST * Height(mark) < c_.unit; });
-        return !is_known(r) && !marks.empty() &&
-               std::all_of(marks.begin(), marks.end(), std::bind_front(IsLetterShaped, std::cref(c_))) && !is_solid(r);
+        const auto all = [&marks] { return std::accumulate(marks.begin(), marks.end(), RECT{}, Hull); };
+        const RECT ring = all();
+        const bool isInRing = marks.size() > 1 && std::erase_if(marks, std::bind_front(SameRect, ring));
+        const int lowest = isInRing ? Height(ring) / LOWEST_IN_RING : c_.unit / LOWEST;
+        std::erase_if(marks, [lowest](const RECT &mark) { return Height(mark) < lowest; });
+        const auto is_letter = [&](const RECT &mark) {
+            return IsLetterShaped(c_, mark) && (!isInRing || 10 * Width(mark) < 9 * Height(mark));
+        };
+        return !is_known(r) && !marks.empty() && std::all_of(marks.begin(), marks.end(), is_letter) &&
+               !is_solid(isInRing ? ToReduced(c_, all()) : r);
     }
 
     bool is_list(const std::vector<RECT> &column) const
