@@ -142,15 +142,19 @@ TEST_CASE("the frame of a card joins no photograph in it, a drawing around one d
     }
 }
 
-TEST_CASE("a thick frame around a page leaves its words")
+TEST_CASE("a thick frame around a page leaves its words, and the table around a photographed sheet is no frame")
 {
-    DrawnPage page(2480, 3508);
-    page.frame({120, 120, 2360, 3388}, 72);
-    page.text(TEXT_RECT);
-    PageContext c(page);
-    ReducedBitmap reduced = reduce(page, c);
-    ScanComponents(c, reduced);
-    CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}));
+    for (const int margin : {120, 0}) {
+        CAPTURE(margin);
+        DrawnPage page(2480, 3508);
+        page.frame({margin, margin, 2480 - margin, 3508 - margin}, 72);
+        page.text(TEXT_RECT);
+        PageContext c(page);
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}));
+        CHECK((c.blockCount > 0) == (margin > 0)); // its sides
+    }
 }
 
 TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")

@@ -114,6 +114,10 @@ private:
 
     void classify(const Component &);
     bool border_dirt(const RECT &) const;
+    bool spans_page(const RECT &box) const
+    {
+        return Width(box) > page_.width() - 8 || Height(box) > page_.height() - 8;
+    }
     void clear_dirt(const RECT &);
     void speck(const Component &);
     bool speck_stands_at_line_end(const RECT &) const;
@@ -334,7 +338,8 @@ bool Scan::is_frame(const Component &component) const
     return solid_frame(component, enclosed) || open_frame(component, enclosed);
 }
 
-// One large hole that follows the component's edges.
+// One large hole that follows the component's edges. The frame around a certificate may be thick, but not what lies around a
+// photographed sheet.
 bool Scan::solid_frame(const Component &component, const Enclosed &enclosed) const
 {
     const RECT &box = component.box;
@@ -347,7 +352,7 @@ bool Scan::solid_frame(const Component &component, const Enclosed &enclosed) con
     };
     for (const Hole &hole : enclosed.holes)
         if (hole.area >= Area(hole.box) - Area(hole.box) / 10 &&
-            (is_near(hole.box) || 4 * int64_t{hole.area} > 3 * int64_t{boxArea})) // thick, as around a certificate
+            (is_near(hole.box) || (!spans_page(box) && 4 * int64_t{hole.area} > 3 * int64_t{boxArea})))
             return true;
     return false;
 }
@@ -441,13 +446,12 @@ bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) 
     // The shadow at a corner of the sheet is an angle around the page; a picture that was printed to the edge is full.
     const bool shadow = (box.top < 2 || box.bottom > page_.height() - 5) &&
                         (box.left < 2 || box.right > page_.width() - 5) && 2 * component.ink < boxArea;
-    const bool spans = w > page_.width() - 8 || h > page_.height() - 8;
     if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !shadow &&
         enclosed.holeArea <= pageArea / 4 && enclosed.largest <= enclosed.area / 3 &&
         (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
         return true;
     const int64_t foreign = CountInk(page_, box) - component.ink;
-    return !spans && w < 3 * h && h < 3 * w && foreign * 20 < boxArea;
+    return !spans_page(box) && w < 3 * h && h < 3 * w && foreign * 20 < boxArea;
 }
 
 void Scan::picture_or_text(const Component &component, const Enclosed &enclosed)
