@@ -41,7 +41,7 @@ public:
         return 100 * LINES_APART * at(x, y).inked > PART * size_ * size_;
     }
 
-    // The edges of blurred print are as grey as the ink of a stamp.
+    // The edges of print that was blurred or enlarged are as grey as the ink of a stamp.
     bool are_soft() const
     {
         constexpr int SOFT = 3; // tenths of a cell between black and paper
@@ -137,25 +137,6 @@ bool is_clean(const Cells &cells)
     return 100 * clean > CLEAN * free;
 }
 
-// The edges of blurred letters, enlarged, are as even as ink, and so are thin strokes. All the print of such a page has some.
-bool is_soft(const Cells &cells, const std::vector<StampCells> &stamps)
-{
-    constexpr int SHARP = 20; // printed cells, for one that is inked
-    std::vector<uint8_t> stamped(size_t(cells.across) * size_t(cells.down));
-    const auto index = [&](int x, int y) { return size_t(y) * size_t(cells.across) + size_t(x); };
-    for (const StampCells &stamp : stamps)
-        for (const auto &[x, y] : stamp.cells)
-            stamped[index(x, y)] = true;
-    int printed = 0, inked = 0;
-    each_cell({0, 0, cells.across, cells.down}, [&](int x, int y) {
-        const Cell &cell = cells.at(x, y);
-        const bool isPrint = cell.black && cell.paper && !stamped[index(x, y)];
-        printed += isPrint;
-        inked += isPrint && cells.is_inked(x, y);
-    });
-    return SHARP * inked > printed;
-}
-
 // Inked cells that hang together, as the lines of a stamp do, and those around them.
 std::vector<StampCells> find_stamps(const Cells &cells)
 {
@@ -184,7 +165,7 @@ std::vector<StampCells> find_stamps(const Cells &cells)
         else if (const Region kind = kind_of(cells, region); kind != Region::PRINT)
             found.push_back({std::move(region), kind == Region::STAMP, std::nullopt});
     });
-    return cells.isGrey && is_soft(cells, found) ? std::vector<StampCells>() : found;
+    return found;
 }
 
 RECT bounds_of_ink(const PixelMap &parts)
