@@ -86,17 +86,17 @@ void frame(Sheet &sheet, const RECT &r)
 }
 
 // Three boxes below one, or cells of a table where they touch.
-void offices(Sheet &sheet, int width)
+void offices(Sheet &sheet, int width, int top = 400)
 {
-    frame(sheet, {1000, 400, 1000 + width, 500});
-    sheet.words(1040, 430, "Director");
+    frame(sheet, {1000, top, 1000 + width, top + 100});
+    sheet.words(1040, top + 30, "Director");
     for (const int x : {600, 1000, 1400}) {
-        frame(sheet, {x, 700, x + width, 800});
-        sheet.words(x + 40, 730, "Office");
-        sheet.rule({x + 150, 600, x + 154, 700});
+        frame(sheet, {x, top + 300, x + width, top + 400});
+        sheet.words(x + 40, top + 330, "Office");
+        sheet.rule({x + 150, top + 200, x + 154, top + 300});
     }
-    sheet.rule({1150, 500, 1154, 600});
-    sheet.rule({750, 600, 1554, 604});
+    sheet.rule({1150, top + 100, 1154, top + 200});
+    sheet.rule({750, top + 200, 1554, top + 204});
 }
 
 // Who writes to whom: a dashed line below each box, and lines between these, with or without heads.
@@ -439,6 +439,10 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          [](Sheet &s) { offices(s, 300); },
          {{600, 400, 1700, 800}},
          {{580, 380, 1720, 820}}},
+        {"the same at the sheet's foot",
+         [](Sheet &s) { offices(s, 300, 1400); },
+         {{600, 1400, 1700, 1800}},
+         {{580, 1380, 1720, 1800}}},
         {"a flow chart, whose lanes look like the rows of a table",
          [](Sheet &s) {
              for (const int y : {300, 500, 700, 900})

@@ -137,7 +137,7 @@ Boxes find_boxes(Grid &grid, const std::vector<POINT> &letters)
         if (cores.at(letter.x, letter.y) != INK)
             continue;
         const Patch core = cores.fill(letter.x, letter.y, FIRST_BOX + int(boxes.places.size()), 1, [](int) {});
-        boxes.places.push_back(Widened(core.rect, HALF_BOX));
+        boxes.places.push_back(Intersect(Widened(core.rect, HALF_BOX), grid.all()));
     }
     return boxes;
 }

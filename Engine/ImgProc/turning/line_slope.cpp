@@ -35,9 +35,9 @@ public:
         std::fill(sum_.begin(), sum_.end(), 0);
         for (int strip = 0; strip < count_; ++strip) {
             const int lower = (strip - count_ / 2) * STRIP * slope / 2000;
-            const int *rows = black(strip) + lower;
+            const int *rows = black(strip);
             for (int y = std::max(0, -lower), end = std::min(rows_, rows_ - lower); y < end; ++y)
-                sum_[size_t(y)] += rows[y];
+                sum_[size_t(y)] += rows[y + lower];
         }
         double clearness = 0;
         for (size_t y = 1; y < sum_.size(); ++y)

@@ -27,7 +27,7 @@ DarkCells::DarkCells(const BitmapView &page, int resolution)
     const int bytes = size / 8;
     std::vector<uint8_t> counts(page.width / 8 + 8);
     for (int row = 0; row < rows_; ++row) {
-        int *black = &black_[size_t(row * columns_)];
+        int *black = black_.data() + row * columns_;
         for (int top = row * size, end = top + size; top < end; top += LINES) {
             std::fill(counts.begin(), counts.end(), uint8_t{0});
             for (int y = top; y < std::min(end, top + LINES); ++y)
@@ -44,8 +44,8 @@ void DarkCells::bridge_print()
 {
     constexpr int LONGEST = 3; // cells
     for (int row = 0; row < rows_; ++row) {
-        const int *black = &black_[size_t(row * columns_)];
-        uint8_t *dark = &dark_[size_t(row * columns_)];
+        const int *black = black_.data() + row * columns_;
+        uint8_t *dark = dark_.data() + row * columns_;
         for (int column = 0, last = columns_; column < columns_; ++column) {
             if (!dark[column])
                 continue;
