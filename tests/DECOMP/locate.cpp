@@ -1103,6 +1103,21 @@ TEST_CASE("an alley parts the addresses above the items of an invoice, though th
     CHECK(c.alleys.front().rect.bottom < 1126);
 }
 
+TEST_CASE("an alley parts columns below the head of a page, whose rule crosses it")
+{
+    DrawnPage page(2480, 3508);
+    for (const int left : {200, 1040}) {
+        page.text({left, 300, left + 300, 330});
+        for (int line = 1; line <= 40; ++line)
+            page.text({left, 300 + 44 * line, left + (line % 4 ? 730 : 430), 330 + 44 * line});
+    }
+    page.fill({200, 336, 1770, 339});
+    PageContext c(page);
+    FindPhrases(c);
+    decomp::DecideColumnPairs(c);
+    CHECK(c.alleys.size() == 1);
+}
+
 TEST_CASE("a sender's column beside the address of a letter goes on beside its paragraphs")
 {
     DrawnPage page(2480, 3508);

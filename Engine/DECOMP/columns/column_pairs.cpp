@@ -348,6 +348,14 @@ bool parts_index(const Context &c, const RECT &gap)
     return std::ranges::any_of(c.words.gutters(), overlaps) && std::ranges::any_of(c.alleys, overlaps, &Alley::rect);
 }
 
+// Dots lead over the white within an index, and rules below headlines over that within lists. The rule below the head of a page
+// crosses the white between its columns, too.
+bool has_leaders_below_head(const Context &c, const RECT &gap)
+{
+    constexpr int HEAD = 3; // heights of a letter
+    return HasLeaders(c, {gap.left, gap.top + HEAD * c.words.height(), gap.right, gap.bottom});
+}
+
 // Prose was seen on both sides of an alley, as long names of things have it; the rule knows more of them. Beside a few labels
 // and their values it goes on above and below them. Other rows as few as these are parted by it: two lists side by side.
 void take_out_of_alleys(Context &c, const RECT &rows, const RECT &gap, bool areLabels)
@@ -407,7 +415,7 @@ void DecideColumnPairs(Context &c)
         } else if (!is_part_of_labels(c, labelRows, pair) &&
                    ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
                     parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair)) &&
-                   !HasLeaders(c, gap)) {
+                   !has_leaders_below_head(c, gap)) {
             apart.push_back(pair);
         }
     }
