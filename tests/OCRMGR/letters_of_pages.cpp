@@ -168,6 +168,19 @@ TEST_CASE("a headline that the page's edge cuts off is read as far as it goes")
     CHECK(page.text().find("A4a") != std::string::npos);
 }
 
+TEST_CASE("lines that the page's edge cuts off stay lines")
+{
+    Sheet sheet(400, 200, 200); // through the v of "over"
+    sheet.margins(40, 2000);
+    sheet.font(URW + "NimbusSans-Regular.otf", 10);
+    for (const int y : {60, 100}) {
+        sheet.move(40, y);
+        sheet.write(U"The quick brown fox jumps over it");
+    }
+    const ReadPage page(sheet, true);
+    CHECK(page.text().find(" The quick") != std::string::npos);
+}
+
 TEST_CASE("large figures and small words on one line are read, each at its size")
 {
     Sheet sheet(2400, 300, 300);

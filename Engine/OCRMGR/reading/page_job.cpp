@@ -1,6 +1,7 @@
 // What engines call: a letter, a report of progress, a word to be checked by the host.
 #include "OCRMGR/reading/page_job.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -23,6 +24,14 @@ void scale_down(LETTER &letter, float factor)
     letter.baseline = static_cast<int16_t>(std::lround((letter.top + letter.baseline) / factor) - top);
     letter.left = static_cast<uint16_t>(left);
     letter.top = static_cast<uint16_t>(top);
+}
+
+// A letter may touch the edge, or reach a pixel beyond it on a page that was enlarged. Without the last one of a line the next line
+// would go on in it.
+void cut_at_edge(LETTER &letter, int width, int height)
+{
+    letter.width = static_cast<uint16_t>(std::min<int>(letter.width, width - letter.left));
+    letter.height = static_cast<uint16_t>(std::min<int>(letter.height, height - letter.top));
 }
 
 bool is_allowed(const CImage &image, const LETTER &letter)
@@ -84,8 +93,9 @@ ZOVERR CollectLetters(const LETTER *given)
             letter.marks |= LETTER_MARK_OUTSIDE_SET;
         if (plugInZones.empty() && image->GetEnhancementFactor() > 1)
             scale_down(letter, image->GetEnhancementFactor());
-        if (letter.left + letter.width >= image->Width() || letter.top + letter.height >= image->Height())
+        if (letter.left >= image->Width() || letter.top >= image->Height())
             return ZOV_OK;
+        cut_at_edge(letter, image->Width(), image->Height());
     }
     try {
         inWork->letters.push_back(letter);
