@@ -90,7 +90,7 @@ bool is_drawing(const Bitmap &page, Letters letters, int usual)
             return confidence < POOR;
         if (farthest == NEAR)
             return confidence < DOUBTFUL;
-        // It may read as a word, but no letter of it looks right.
+        // A signature may read as a word, but no letter of it looks right, and it is no number.
         const bool isSignature = nearest == NEAR && std::ranges::none_of(letters, ChrIsDigit, &ReadLetter::code);
         if (!areFewest && std::ranges::all_of(letters, &ReadLetter::known))
             return confidence < (isSignature ? SURE : DOUBTFUL);

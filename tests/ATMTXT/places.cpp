@@ -54,6 +54,29 @@ Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zo
     return document_of(page);
 }
 
+// Of a black-and-white scan of the page, on which more is drawn than was read.
+template <class Draw>
+std::vector<RECT> missing_ink(atm::Page page, Draw draw)
+{
+    page.size = {1600, 1500};
+    atm::lay_out_page(page);
+    HIMG image = nullptr;
+    REQUIRE(ImgNew(page.size.cx, page.size.cy, 300, 300, 1, &image) == ZOV_OK);
+    CImage &pixels = *CImage::CheckHandle(image);
+    draw(pixels);
+    std::vector<RECT> found = atm::find_missing_ink(pixels, page);
+    ImgFree(image);
+    return found;
+}
+
+auto blacken(const std::vector<RECT> &strokes)
+{
+    return [&strokes](CImage &pixels) {
+        for (const RECT &stroke : strokes)
+            pixels.SetRect(&stroke);
+    };
+}
+
 std::string rtf_of(const Document &document)
 {
     std::string all;
@@ -735,15 +758,9 @@ TEST_CASE("a drawing that reaches around texts is cut into pictures that hold no
     Typesetter text;
     for (int y = 100; y < 900; y += 50)
         text.line(0, 100, y, "running text in a column");
-    atm::Page page = text.page({zone({100, 60, 800, 880}, 0)});
-    page.size = {1600, 1500};
-    atm::lay_out_page(page);
-    HIMG image = nullptr;
-    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
-    CImage &pixels = *CImage::CheckHandle(image);
     // A post beside the text stands on a ground below it.
     const RECT post{1020, 500, 1200, 1000}, ground{100, 1000, 1300, 1200}, edge{0, 1300, 1600, 1500};
-    {
+    const auto draw = [&](CImage &pixels) {
         const BitmapLock lock(&pixels);
         for (int y = 0; y < 1500; ++y) {
             for (int x = 0; x < 1600; ++x) {
@@ -752,9 +769,8 @@ TEST_CASE("a drawing that reaches around texts is cut into pictures that hold no
                     pixels.GetLineAddress(y)[x / 8] |= uint8_t(0x80 >> x % 8);
             }
         }
-    }
-    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
-    ImgFree(image);
+    };
+    const std::vector<RECT> found = missing_ink(text.page({zone({100, 60, 800, 880}, 0)}), draw);
     REQUIRE(found.size() == 2);
     CHECK(Contains(found[0], ground));
     CHECK(found[0].top > 860);
@@ -766,48 +782,29 @@ TEST_CASE("frames of cards cut no slices out of the photographs in them, and a c
     constexpr int ROWS = 5, WIDTH = 400, HEIGHT = 250; // of cards that touch each other
     Typesetter text;
     std::vector<atm::Zone> zones;
-    std::vector<RECT> photographs;
-    HIMG image = nullptr;
-    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
-    CImage &pixels = *CImage::CheckHandle(image);
-    const auto draw = [&](const RECT &line) { pixels.SetRect(&line); };
+    std::vector<RECT> photographs, strokes{{1100, 100, 1400, 108}, {1392, 100, 1400, 600}};
     for (int i = 0; i < 2 * ROWS; ++i) {
         const int x = 100 + i % 2 * WIDTH, y = 100 + i / 2 * HEIGHT, right = x + WIDTH, bottom = y + HEIGHT;
-        for (const RECT &side : {RECT{x, y, right, y + 8}, RECT{x, bottom - 8, right, bottom},
-                                 RECT{x, y, x + 8, bottom}, RECT{right - 8, y, right, bottom}})
-            draw(side);
+        strokes.insert(strokes.end(), {{x, y, right, y + 8},
+                                       {x, bottom - 8, right, bottom},
+                                       {x, y, x + 8, bottom},
+                                       {right - 8, y, right, bottom}});
         text.line(i, x + 150, y + 190, "Apples");
         zones.push_back(zone({x + 150, y + 190, x + 260, y + 230}, i));
         photographs.push_back({x + 30, y + 30, right - 30, y + 160});
     }
     for (const RECT &photograph : photographs)
         zones.push_back(zone(photograph, int(zones.size()), 'g'));
-    draw({1100, 100, 1400, 108});
-    draw({1392, 100, 1400, 600});
-    atm::Page page = text.page(zones);
-    page.size = {1600, 1500};
-    atm::lay_out_page(page);
-    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
-    ImgFree(image);
-    CHECK(found.empty());
+    CHECK(missing_ink(text.page(zones), blacken(strokes)).empty());
 }
 
 TEST_CASE("the thick frame around a text is no picture")
 {
     Typesetter text;
     text.line(0, 640, 320, "awarded to");
-    atm::Page page = text.page({zone({640, 320, 840, 360}, 0)});
-    page.size = {1600, 1500};
-    atm::lay_out_page(page);
-    HIMG image = nullptr;
-    REQUIRE(ImgNew(1600, 1500, 300, 300, 1, &image) == ZOV_OK);
-    CImage &pixels = *CImage::CheckHandle(image);
-    for (const RECT &side :
-         {RECT{96, 96, 1504, 136}, RECT{96, 1360, 1504, 1400}, RECT{96, 96, 136, 1400}, RECT{1464, 96, 1504, 1400}})
-        pixels.SetRect(&side);
-    const std::vector<RECT> found = atm::find_missing_ink(pixels, page);
-    ImgFree(image);
-    CHECK(found.empty());
+    const std::vector<RECT> sides{
+        {96, 96, 1504, 136}, {96, 1360, 1504, 1400}, {96, 96, 136, 1400}, {1464, 96, 1504, 1400}};
+    CHECK(missing_ink(text.page({zone({640, 320, 840, 360}, 0)}), blacken(sides)).empty());
 }
 
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
