@@ -982,26 +982,32 @@ TEST_CASE("photographs of a list tell where a pale one is; text in their place i
 {
     const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };
     constexpr int PALE = 2, TEXT_ROW = 4;
-    DrawnPage page(2480, 3508);
-    for (int row = 0; row <= TEXT_ROW; ++row)
-        page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
-    page.text(picture(TEXT_ROW));
-    CImage grey;
-    page.scan(grey);
-    PageContext c(page);
-    c.target = &grey;
-    for (int row = 0; row < TEXT_ROW; ++row) {
-        const RECT r = picture(row);
-        for (int y = r.top; y < r.bottom; ++y)
-            for (int x = r.left; x < r.right; ++x)
-                grey.GetLineAddress(y)[x] = uint8_t((row == PALE ? 205 : 90) + (x + y) % 16);
-        if (row != PALE)
-            c.photographs.push_back(r);
+    for (const int ground : {245, 200}) { // of the text in their place
+        CAPTURE(ground);
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row <= TEXT_ROW; ++row)
+            page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
+                page.text(Widened(picture(TEXT_ROW), -8));
+        CImage grey;
+        page.scan(grey);
+        PageContext c(page);
+        c.target = &grey;
+        for (int row = 0; row <= TEXT_ROW; ++row) {
+            const RECT r = picture(row);
+            for (int y = r.top; y < r.bottom; ++y)
+                for (int x = r.left; x < r.right; ++x) {
+                    uint8_t &level = grey.GetLineAddress(y)[x];
+                    level = row == TEXT_ROW ? std::min(level, uint8_t(ground))
+                                            : uint8_t((row == PALE ? 205 : 90) + (x + y) % 16);
+                }
+            if (row != PALE && row != TEXT_ROW)
+                c.photographs.push_back(r);
+        }
+        const std::vector<RECT> found = PhotographsInRows(c);
+        REQUIRE(found.size() == 1);
+        CHECK(Contains(Widened(picture(PALE), 16), found[0]));
+        CHECK(Contains(found[0], Widened(picture(PALE), -16)));
     }
-    const std::vector<RECT> found = PhotographsInRows(c);
-    REQUIRE(found.size() == 1);
-    CHECK(Contains(Widened(picture(PALE), 16), found[0]));
-    CHECK(Contains(found[0], Widened(picture(PALE), -16)));
 }
 
 TEST_CASE("print on a tint of dots is no photograph, also where dots and pixels make a pattern")

@@ -4,6 +4,7 @@
 
 #include "DECOMP/ink/ink.h"
 #include "IMG/marks.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -125,18 +126,26 @@ bool PictureColumn::holds_letters(const RECT &place) const
                          [&](const RECT &mark) { return LOWEST * Height(mark) >= c_.yres; }) >= FEWEST;
 }
 
-// Captions and heads of columns stand there, too. Photographs may have rows of marks, but those of text have more white than ink.
+// Captions and heads of columns stand there, too, and boxes with text on a tint. Photographs may have rows of marks, but those of
+// text have more of one ground than ink.
 bool PictureColumn::is_text(const Rows &part) const
 {
     constexpr int TONE = 12, MOST = 6; // levels; tenths of the area
     const RECT r = rect_of({part});
-    if (!holds_letters(r) && !IsPrint(c_, ToPage(c_, r)))
+    const bool isPrint = IsPrint(c_, ToPage(c_, r));
+    if (!isPrint && !holds_letters(r))
         return false;
+    std::vector<int> levels;
     int toned = 0;
     for (int y = part.top; y < part.bottom; ++y)
-        for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
-            toned += greys_.level(x, y) < paper_at(y) - TONE;
-    return 10 * toned < MOST * Height(r) * (Width(r) - 2 * MARGIN);
+        for (int x = MARGIN; x < Width(place_) - MARGIN; ++x) {
+            levels.push_back(greys_.level(x, y));
+            toned += levels.back() < paper_at(y) - TONE;
+        }
+    const int tint = median(levels), count = int(levels.size());
+    const auto is_off_tint = [tint](int level) { return std::abs(level - tint) > TONE; };
+    return 10 * toned < MOST * count ||
+           (isPrint && 10 * std::count_if(levels.begin(), levels.end(), is_off_tint) < MOST * count);
 }
 
 // Dark bars with white print run on at both sides.
