@@ -42,13 +42,13 @@ void make_table(CImage &image, int32_t index)
 // The zone keeps its table when it stays one, and its rectangle takes the cells along.
 void update_table(CImage &image, int32_t index, const CZone &wanted)
 {
-    CZone &zone = image.Zone(index);
     if (wanted.type != ZONE_TABLE) {
-        zone.SetTable(nullptr);
+        image.Zone(index).SetTable(nullptr);
         return;
     }
-    if (!zone.Table())
+    if (!image.Zone(index).Table())
         make_table(image, index);
+    const CZone &zone = image.Zone(index); // the search for cells puts the zones of a sloping page elsewhere
     if (zone.Table() && !same(zone.rect, wanted.rect))
         image.ResizeZone(index, &wanted.rect);
 }
