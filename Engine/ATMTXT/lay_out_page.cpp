@@ -24,9 +24,10 @@ void build_layout(Page &page)
     LineBuilder builder(page);
     Paragraph paragraph;
     int cell = -1, linesInCell = 0;
+    for (int i = 0; i < page.letterCount; ++i) // the host may have deleted zones since
+        page.letters[i].zone = uint16_t(std::min<size_t>(page.letters[i].zone, page.zones.size() - 1));
     for (int i = 0; i < page.letterCount; ++i) {
         LETTER &letter = page.letters[i];
-        letter.zone = uint16_t(std::min<size_t>(letter.zone, page.zones.size() - 1));
         if (const int own = cell_of(page, letter); own != cell) {
             cell = own;
             linesInCell = 0;

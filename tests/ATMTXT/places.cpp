@@ -115,6 +115,17 @@ TEST_CASE("what stands side by side on the page does so in the document, and wha
           "| Ellen Marsh\nLower Barton(0,0) | 2 May 1931(0,0) | Dear Harold,(2820,0) your parcel came.(720,960) ");
 }
 
+TEST_CASE("letters whose zone a host has deleted stay in the document")
+{
+    Typesetter text;
+    for (int zone = 0; zone < 4; ++zone)
+        text.line(zone, 300, 300 + 100 * zone, "words of zone " + std::to_string(zone));
+    atm::Page page = text.page({zone({300, 300, 800, 330}, 0)});
+    atm::lay_out_page(page);
+    REQUIRE(page.lines.size() == 4);
+    CHECK(page.lines.back().lastLetter == page.letterCount - 1);
+}
+
 TEST_CASE("a page number that is wider in the document's fonts is not broken")
 {
     constexpr int TEXT_END = 7478, NATURAL = 300; // twips; the number's ink takes 278
