@@ -46,7 +46,8 @@ void draw_lines(const GreyPage &grey, const BitmapView &drawn, bool upright, int
         return upright ? grey.is_darker(place, along, side, 0) : grey.is_darker(along, place, 0, side);
     };
     std::vector<int> ends(static_cast<size_t>(across)); // of the last line that was followed there
-    for (int sample = shortest / 2; sample < length; sample += shortest / 2)
+    const int step = std::max(1, shortest / 2);         // pages may claim a single dot per inch
+    for (int sample = step; sample < length; sample += step)
         for (int place = side; place < across - side; ++place) {
             int &end = ends[size_t(place)];
             if (sample < end || !isDarker(sample, place))
