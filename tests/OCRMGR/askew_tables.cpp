@@ -2,6 +2,7 @@
 #include <map>
 
 #include "page.h"
+#include "rects.h"
 
 namespace {
 
@@ -78,4 +79,25 @@ TEST_CASE("each number of a table that hangs askew stands in its own row and col
             CHECK(cells_of(page) == ROWS);
             CHECK(lie_on_ink(page, CImage::CheckHandle(page)->Zone(0).rect));
         }
+}
+
+TEST_CASE("zones that a host makes on a page that hangs askew stay where it put them, as a table too")
+{
+    Page page(sheet_with_table(true));
+    REQUIRE(ZovDeskewImg(page, -40) == ZOV_OK);
+    IMG_INFO info{};
+    REQUIRE(ZovGetImgInfo(page, &info) == ZOV_OK);
+    const RECT whole = {0, 0, info.width, info.height},
+               edge = {info.width - 10, info.height * 3 / 4, info.width, info.height};
+    page.add_zone(whole);
+    page.add_zone(edge);
+    ZONE zone{};
+    REQUIRE(ZovGetZoneInfo(page, &zone, 0) == ZOV_OK);
+    zone.type = ZONE_TABLE;
+    CHECK(ZovUpdateZone(page, &zone, 0) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const CImage &image = *CImage::CheckHandle(page);
+    CHECK(image.Zone(0).Table());
+    CHECK(SameRect(image.Zone(0).rect, whole));
+    CHECK(SameRect(image.Zone(1).rect, edge));
 }
