@@ -36,7 +36,9 @@ struct Settings {
 };
 
 platform::Mutex mutex; // of all that follows
-std::shared_ptr<const Digits> digits;
+// Never destroyed: a thread may still read when the process ends.
+alignas(std::shared_ptr<const Digits>) char room[sizeof(std::shared_ptr<const Digits>)];
+auto &digits = *new (room) std::shared_ptr<const Digits>;
 Settings settings;
 ENGINE_PROGRESS_FN progress = nullptr;
 

@@ -27,7 +27,9 @@ constexpr float UNLIKE = 0.65f;               // and below: none of the font's c
 constexpr float SURE = 0.85f, MARGIN = 0.04f; // how alike at least, and how much more than the next one
 
 platform::Mutex mutex; // of the fonts
-std::shared_ptr<const std::vector<Font>> fonts;
+using Fonts = std::shared_ptr<const std::vector<Font>>;
+alignas(Fonts) char room[sizeof(Fonts)];
+Fonts &fonts = *new (room) Fonts; // never destroyed: a thread may still read when the process ends
 std::atomic<ENGINE_PROGRESS_FN> progress{nullptr};
 
 std::string font_file()
@@ -37,7 +39,7 @@ std::string font_file()
     return std::string(home) + "/ocr.shapes";
 }
 
-std::shared_ptr<const std::vector<Font>> current_fonts()
+Fonts current_fonts()
 {
     std::lock_guard lock(mutex);
     if (!fonts)
