@@ -18,6 +18,7 @@
 #include "ATMTXT/drawings/scattered_marks.h"
 #include "ATMTXT/drawings/table_ink.h"
 #include "ATMTXT/drawings/tones.h"
+#include "ATMTXT/wanted_ink.h"
 #include "imgapi.h"
 #include "rects.h"
 
@@ -158,8 +159,8 @@ bool is_picture_of_layout(const RECT &drawing, const Page &page)
 class DrawingSearch {
 public:
     DrawingSearch(CImage &image, CImage &bits, const Page &page)
-        : page_(page), cells_(image, bits), all_(cells_), pictures_(image, page.resolution), names_(page, pictures_),
-          bounds_(image.Bounds()), inch_(cells_.of_page({0, 0, page.resolution, 1}).right),
+        : page_(page), cells_(wanted_ink(image, bits, page)), all_(cells_), pictures_(image, page.resolution),
+          names_(page, pictures_), bounds_(image.Bounds()), inch_(cells_.of_page({0, 0, page.resolution, 1}).right),
           aroundLetters_(page.resolution / 100)
     {
         scattered_ = find_scattered_marks(cells_, bits, page, inch_);

@@ -1,0 +1,12 @@
+// A host that wants a few fields or columns of a page gives no zones to the rest: it is neither a drawing around them nor missing.
+#pragma once
+
+#include "ATMTXT/drawings/ink_cells.h"
+#include "ATMTXT/page.h"
+
+namespace atm {
+
+// All ink of the page, or that in the zones where much print lies in none. Of a page that is laid out, with its ruling lines.
+Cells wanted_ink(CImage &image, CImage &bits, const Page &page);
+
+} // namespace atm
