@@ -85,7 +85,8 @@ public:
         places.insert(places.end(), unread_.begin(), unread_.end());
         join_near(places, inch_ / NEAR_SHARE);
         for (const RECT &place : places) {
-            const bool isLarge = std::max(Width(place), Height(place)) > LARGEST_EMBLEM * inch_;
+            const bool isLarge = std::max(Width(place), Height(place)) > LARGEST_EMBLEM * inch_ &&
+                                 2 * Area(Intersect(place, printed_)) > Area(printed_);
             for (;;) {
                 const RECT part = most_ink_between_texts(ink_, texts_, place);
                 const int share = SameRect(part, place) ? EMBLEM_SHARE : PART_SHARE;

@@ -1,5 +1,6 @@
 // Documents that look like their pages.
 #include <algorithm>
+#include <cmath>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
@@ -54,14 +55,14 @@ Document document_of(const std::vector<Line> &lines, const std::vector<RECT> &zo
     return document_of(page);
 }
 
-// Of a black-and-white scan of the page, on which more is drawn than was read.
+// Of a scan of the page, on which more is drawn than was read.
 template <class Draw>
-std::vector<RECT> missing_ink(atm::Page page, Draw draw)
+std::vector<RECT> missing_ink(atm::Page page, Draw draw, int bitsPerPixel = 1)
 {
     page.size = {1600, 1500};
     atm::lay_out_page(page);
     HIMG image = nullptr;
-    REQUIRE(ImgNew(page.size.cx, page.size.cy, 300, 300, 1, &image) == ZOV_OK);
+    REQUIRE(ImgNew(page.size.cx, page.size.cy, 300, 300, uint16_t(bitsPerPixel), &image) == ZOV_OK);
     CImage &pixels = *CImage::CheckHandle(image);
     draw(pixels);
     std::vector<RECT> found = atm::find_missing_ink(pixels, page);
@@ -822,6 +823,30 @@ TEST_CASE("the thick frame around a text is no picture")
     const std::vector<RECT> sides{
         {96, 96, 1504, 136}, {96, 1360, 1504, 1400}, {96, 96, 136, 1400}, {1464, 96, 1504, 1400}};
     CHECK(missing_ink(text.page({zone({640, 320, 840, 360}, 0)}), blacken(sides)).empty());
+}
+
+TEST_CASE("an oval around a headline is all there, though it reaches around it as the frame of a page does")
+{
+    constexpr int X = 800, Y = 400, WIDE = 600, HIGH = 240; // its middle, and half of its sides
+    Typesetter text;
+    text.line(0, 600, 385, "Summer is here again");
+    for (int y = 900; y < 1400; y += 50)
+        text.line(1, 100, y, "all that the summer has for those who stay at home in the town");
+    const auto draw = [](CImage &pixels) {
+        const BitmapLock lock(&pixels);
+        for (int y = 0; y < pixels.Height(); ++y)
+            for (int x = 0; x < pixels.Width(); ++x) {
+                const double out = std::hypot(double(x - X) / WIDE, double(y - Y) / HIGH);
+                pixels.GetLineAddress(y)[x] = out > .94 && out < 1 ? 20 : 246;
+            }
+    };
+    RECT all{};
+    const std::vector<atm::Zone> zones = {zone({600, 385, 1000, 415}, 0), zone({100, 900, 1400, 1380}, 1)};
+    for (const RECT &part : missing_ink(text.page(zones), draw, 8)) {
+        CHECK(!Overlap(part, {600, 385, 1000, 415}));
+        all = Hull(all, part);
+    }
+    CHECK(Contains(all, {X - WIDE + 30, Y - HIGH + 30, X + WIDE - 30, Y + HIGH - 30}));
 }
 
 TEST_CASE("text that is white on its bar stays so and keeps its ground, and the rows of a table have their shades")
