@@ -156,7 +156,7 @@ bool has_colors(const AtmPage &page, const char *resultFile)
             const auto [least, most] = std::minmax({color >> 16, color >> 8 & 255, color & 255});
             colored += most - least > LEAST;
         }
-    return SMALL * colored > count;
+    return colored > count / SMALL;
 }
 
 AtmPage header_of(CImage &image, const atm::Page &page, const char *resultFile)
