@@ -82,6 +82,13 @@ TEST_CASE("saved zones fit the page at another resolution, with their tables")
     CHECK(zone(cut, 0).type == 't');
     CHECK(CImage::CheckHandle(cut)->Zone(0).Table());
 
+    // The next sheet came out some pixels smaller.
+    Sheet next(995, 599, 200);
+    Page smaller(next);
+    REQUIRE(ZovLoadZones(smaller, name.c_str()) == ZOV_OK);
+    REQUIRE(count(smaller) == 2);
+    CHECK(edges(smaller, 0) == std::vector<int32_t>{200, 400, 995, 599});
+
     // One of the two, behind those that are there.
     REQUIRE(ZoneSaveZonesFilter(page, name.c_str(), 7) == ZOV_OK);
     REQUIRE(ZoneLoadAppendZones(coarse, name.c_str()) == ZOV_OK);

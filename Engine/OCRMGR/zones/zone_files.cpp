@@ -206,6 +206,16 @@ void clear_zones(CImage &image, bool append)
         image.FreeZoneBuffer();
 }
 
+// Sheets of one form come from a scanner in slightly different sizes: a zone at the edge stays there.
+void end_at_edge(RECT &rect, const CImage &image)
+{
+    constexpr int SHARE = 4; // of an inch
+    if (rect.left < image.Width() && rect.right - image.Width() <= image.XRes() / SHARE)
+        rect.right = std::min(rect.right, image.Width());
+    if (rect.top < image.Height() && rect.bottom - image.Height() <= image.YRes() / SHARE)
+        rect.bottom = std::min(rect.bottom, image.Height());
+}
+
 // Tables name their zones by number: the zones that do not lie on the page go when the tables are read.
 ZOVERR load_tables(CImage &image, const OpenFile &file, int32_t first)
 {
@@ -236,6 +246,7 @@ ZOVERR load_records(CImage &image, const OpenFile &file, Layout layout, bool app
     tagZONE zone{};
     for (size_t i = 0; i < count; ++i) {
         zone = layout.zone(RecordFields({records.data() + i * size, size}), scale, zone);
+        end_at_edge(zone.rect, image);
         const bool good = lies_on(zone.rect, image);
         if (!good && !layout.tables)
             continue;
