@@ -2,6 +2,7 @@
 #include "OCRMGR/manager_state.h"
 #include "ocr.h"
 #include "page.h"
+#include "zonetable.h"
 
 namespace {
 
@@ -67,4 +68,30 @@ TEST_CASE("a table in the zones of a zoning engine becomes a zone, unless the ho
         CHECK(text.find(search ? "January 1245 38.5 17 February" : "The harbour") != std::string::npos);
     }
     OcrSetNongriddedTableParse(1);
+}
+
+TEST_CASE("letters stay with their cells when the host joins two others")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    REQUIRE(tables_of(page) == "6x4");
+    int32_t table = 0, cells = 0;
+    while (TableGetCellNumber(page, table, &cells) != ZOV_OK)
+        ++table;
+    CELL_INFO cell{}, next{};
+    TableGetCellInfo(page, table, 0, &cell);
+    TableGetCellInfo(page, table, 1, &next);
+    const RECT both{cell.rect.left, cell.rect.top, next.rect.right, cell.rect.bottom};
+    CHECK(TableSelectCells(page, table, &both) == ZOV_OK);
+    CHECK(TableMergeCells(page, table) == ZOV_OK);
+    int inTable = 0;
+    for (const LETTER &letter : page.letters())
+        if (letter.zone == table) {
+            REQUIRE(TableGetCellInfo(page, table, letter.cell, &cell) == ZOV_OK);
+            const int x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
+            inTable += cell.rect.left <= x && x < cell.rect.right && cell.rect.top <= y && y < cell.rect.bottom;
+        }
+    CHECK(inTable > 80);
 }

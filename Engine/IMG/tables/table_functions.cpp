@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "Ground/later_rooms.h"
 #include "IMG/answers.h"
 #include "IMG/cells.h"
 #include "qvkit/kernels.h"
@@ -19,6 +20,18 @@ ZOVERR with_table(HIMG handle, PageUse use, int32_t zone, Work work)
             return RetImgErrorCode(ZOV_PARAMETER);
         const RECT &rect = image.Zone(zone).rect;
         return work(*table, POINT{rect.left, rect.top});
+    });
+}
+
+// The same for work that numbers the cells anew. The letters of a page that was read follow them.
+template <class Work>
+ZOVERR with_new_cells(HIMG handle, int32_t zone, Work work)
+{
+    return with_table(handle, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
+        const ZOVERR code = work(table, origin);
+        if (const auto sort = code == ZOV_OK ? later_room<ZOVERR(HIMG)>("OcrAtmSort") : nullptr)
+            sort(handle);
+        return code;
     });
 }
 
@@ -101,7 +114,7 @@ ZOVERR TableInsertCell(HIMG image, int32_t zone, const CELL_INFO *info)
 
 ZOVERR TableSortCells(HIMG image, int32_t zone)
 {
-    return with_table(image, PageUse::CHANGES, zone, [](CTable &table, POINT) { return table.Sort(); });
+    return with_new_cells(image, zone, [](CTable &table, POINT) { return table.Sort(); });
 }
 
 ZOVERR TableSelectCell(HIMG image, int32_t zone, int32_t cell)
@@ -138,12 +151,12 @@ ZOVERR TableGetSelectedRect(HIMG image, int32_t zone, RECT *rect)
 
 ZOVERR TableMergeCells(HIMG image, int32_t zone)
 {
-    return with_table(image, PageUse::CHANGES, zone, [](CTable &table, POINT) { return table.MergeCells(); });
+    return with_new_cells(image, zone, [](CTable &table, POINT) { return table.MergeCells(); });
 }
 
 ZOVERR TableSplitCells(HIMG image, int32_t zone, int32_t vertical, int32_t position, uint8_t width, uint8_t style)
 {
-    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
+    return with_new_cells(image, zone, [=](CTable &table, POINT origin) {
         return table.SplitCells(vertical, position - (vertical ? origin.x : origin.y), width, style, nullptr, nullptr);
     });
 }
