@@ -1,5 +1,6 @@
 // The zone list as a host edits it.
 #include "OCRMGR/manager_state.h"
+#include "decomp.h"
 #include "ocr.h"
 #include "page.h"
 
@@ -87,4 +88,15 @@ TEST_CASE("a zone that becomes a table gets one, and loses it again")
     zone.type = '1';
     REQUIRE(ZovUpdateZone(page, &zone, 0) == ZOV_OK);
     CHECK(image->Zone(0).Table() == nullptr);
+}
+
+TEST_CASE("zones and tables are looked for on pages of any resolution")
+{
+    for (const int dpi : {1, 5, 24}) {
+        CAPTURE(dpi);
+        Page page(Sheet(300, 300, dpi), true);
+        page.add_zone({10, 10, 290, 290}, 0, ZONE_TABLE);
+        CHECK(ZovLocateTable(page, 0, 1) == ZOV_OK);
+        CHECK(DecompLocate(page, 0, nullptr) == ZOV_OK);
+    }
 }

@@ -19,7 +19,7 @@ public:
     std::vector<RECT> codes()
     {
         constexpr int STEPS = 25; // in an inch, down the page
-        const int step = c_.yres / STEPS, words = c_.pageWidth / WORD;
+        const int step = std::max(c_.yres / STEPS, 1), words = c_.pageWidth / WORD;
         for (int y = 0; lock_ && y + step < c_.pageHeight; y += step)
             for (int first = 0, end; first < words; first = end + 1) {
                 for (end = first; end < words && shows_bars(end, y, y + step);)
