@@ -565,6 +565,16 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {},
          {}},
+        {"a photograph of few shades below a heading, whose words stand far apart",
+         [](Sheet &s) {
+             s.paint({600, 500, 1000, 900}, [](int x, int) { return x < 150 ? 60 : x < 300 ? 120 : 180; });
+             s.zones.push_back(zone({600, 500, 1000, 900}, 1, 'g'));
+             s.words(600, 440, "Ash      Ferry      Elm");
+             s.fill({640, 440, 658, 470}, 20); // the last letters of two words
+             s.fill({860, 440, 878, 470}, 60);
+         },
+         {},
+         {}},
         {"a curve that fills most of the page, as one from a screen",
          [](Sheet &s) {
              for (int i = 0; i < 1950; ++i)

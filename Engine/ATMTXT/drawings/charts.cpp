@@ -73,7 +73,7 @@ std::vector<RECT> Charts::with_surroundings() const
         const bool meetsOthers =
             std::any_of(apart.begin(), apart.end(), [&](const RECT &other) { return Overlap(block, other); });
         if (!meetsOthers && is_chart(block, parts, isDrawing) &&
-            (!isPhotograph || names_.have_legend(block, part, pictures_)))
+            (!isPhotograph || names_.have_legend(block, part, pictures_, true)))
             add_joined(charts, block);
         else if (isDrawing)
             others.push_back(names_.with_unread(with_cut_parts(part)));

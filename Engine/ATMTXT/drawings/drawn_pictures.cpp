@@ -175,7 +175,7 @@ RECT DrawnPictures::with_cut_strokes(const RECT &drawing) const
     return all;
 }
 
-std::optional<int> DrawnPictures::mark_before(const RECT &name) const
+std::optional<int> DrawnPictures::mark_before(const RECT &name, int from) const
 {
     constexpr int WIDEST = 5; // times the height of the name, with the white before it
     const int height = Height(name), top = std::max(name.top, 0), bottom = std::min(name.bottom, all_.bottom);
@@ -197,7 +197,7 @@ std::optional<int> DrawnPictures::mark_before(const RECT &name) const
         return hasInk;
     };
     int width = 0;
-    for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - WIDEST * height, 0);
+    for (int x = std::min(name.left - 2, all_.right - 1); pixels_ && x >= std::max(name.left - WIDEST * height, from);
          --x) {
         if (has_ink(x))
             ++width;

@@ -27,8 +27,8 @@ public:
     // With the strokes that its edges cut: turned names, dots, numbers of an axis.
     RECT with_cut_strokes(const RECT &drawing) const;
 
-    // The shade in the middle of a mark before a word.
-    std::optional<int> mark_before(const RECT &name) const;
+    // The shade in the middle of a mark before a word, right of `from`.
+    std::optional<int> mark_before(const RECT &name, int from) const;
 
     // Those of a legend differ, or are hollow where black and white leaves no other way; those of a list are equal.
     bool are_of_legend(const std::vector<int> &marks) const;

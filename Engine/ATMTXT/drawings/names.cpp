@@ -229,8 +229,9 @@ Names::Count Names::count_in(const RECT &block, const RECT &drawing) const
     return count;
 }
 
-bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const
+bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures, bool isPhotograph) const
 {
+    constexpr int SHORTEST_WORD = 3; // letters
     struct Entry {
         RECT word;
         int mark;
@@ -245,7 +246,13 @@ bool Names::have_legend(const RECT &block, const RECT &drawing, const DrawnPictu
         if (name.isNumber || !Overlap(block, name.rect) || Overlap(drawing, name.rect) ||
             std::any_of(names_.begin(), names_.end(), is_before))
             continue;
-        if (const auto mark = pictures.mark_before(name.word))
+        int from = 0; // the words of a heading may stand far apart
+        for (const Name &other : names_) {
+            if (isPhotograph && other.isRead && other.letters >= SHORTEST_WORD && other.rect.right <= name.word.left &&
+                other.rect.top < name.word.bottom && other.rect.bottom > name.word.top)
+                from = std::max<int>(from, other.rect.right);
+        }
+        if (const auto mark = pictures.mark_before(name.word, from))
             entries.push_back({name.word, *mark});
     }
     // Below or beside each other: the first words of centred lines may look like marks, too.

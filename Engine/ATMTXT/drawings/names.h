@@ -25,8 +25,9 @@ public:
     };
     Count count_in(const RECT &block, const RECT &drawing) const;
 
-    // Whether marks of several shades stand before those beside a drawing.
-    bool have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures) const;
+    // Whether marks of several shades stand before those beside a drawing. Those of a photograph are no letters of other words.
+    bool have_legend(const RECT &block, const RECT &drawing, const DrawnPictures &pictures,
+                     bool isPhotograph = false) const;
 
     // Whether the rows of a list stand beside a picture, each with several fields.
     bool are_rows_beside(const RECT &picture) const;
