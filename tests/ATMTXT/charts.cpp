@@ -116,6 +116,13 @@ void messages(Sheet &sheet, bool areArrows)
     }
 }
 
+// A map without paper between its shades.
+void heat(Sheet &sheet, const RECT &r)
+{
+    sheet.paint(r, [](int x, int y) { return 40 + 37 * (x / 100 * 3 + y / 100) % 160; });
+    sheet.zones.push_back(zone(r, int(sheet.zones.size()) + 1, 'g'));
+}
+
 // Two slices, one of them too pale for black and white.
 void pie(Sheet &sheet)
 {
@@ -477,11 +484,20 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          {{400, 380, 1724, 1040}}},
         {"a map of heat, which has no paper between its shades, with its names",
          [](Sheet &s) {
-             s.paint({600, 500, 1400, 900}, [](int x, int y) { return 40 + 37 * (x / 100 * 3 + y / 100) % 160; });
-             s.zones.push_back(zone({600, 500, 1400, 900}, 1, 'g'));
+             heat(s, {600, 500, 1400, 900});
              for (int row = 0; row < 4; ++row)
                  s.words(500, 540 + 100 * row, "Ash");
              s.words(620, 460, "Jan      Feb      Mar");
+         },
+         {{500, 460, 1400, 900}},
+         {{480, 440, 1420, 920}}},
+        {"the same with a caption right below it, which begins where the names do",
+         [](Sheet &s) {
+             heat(s, {600, 500, 1400, 900});
+             for (int row = 0; row < 4; ++row)
+                 s.words(500, 540 + 100 * row, "Ash");
+             s.words(620, 460, "Jan      Feb      Mar");
+             s.words(500, 924, "Heat below the trees");
          },
          {{500, 460, 1400, 900}},
          {{480, 440, 1420, 920}}},

@@ -41,14 +41,14 @@ Surroundings::Surroundings(const Cells &ink, const Names &names, const std::vect
 
 bool Surroundings::is_free(const RECT &block) const { return !meets(barred_, ink_.of_page(block)); }
 
-// Captions stand farther from a chart than the names of its axes, or are wider than it.
+// Captions stand farther from a chart than the names of its axes, are wider than it, or begin where it does.
 bool Surroundings::grow(RECT &block, const Side &side) const
 {
     constexpr int WIDEST_ACROSS = 1, WIDEST_DOWN_SHARE = 2, BEFORE_PHRASE_SHARE = 9; // inches, and parts of one
     const bool isAcross = side.edge == &RECT::left || side.edge == &RECT::right;
     const int widest = isAcross ? WIDEST_ACROSS * inch_ : inch_ / WIDEST_DOWN_SHARE;
     const auto is_caption = [&](const RECT &phrase) {
-        return !isAcross && (phrase.left < block.left - 1 || phrase.right > block.right + 1);
+        return !isAcross && (phrase.left <= block.left + 1 || phrase.right > block.right + 1);
     };
     RECT next = block;
     bool grown = false;
