@@ -501,6 +501,21 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{500, 460, 1400, 900}},
          {{480, 440, 1420, 920}}},
+        {"the same beside a picture in a column of text",
+         [](Sheet &s) {
+             int own = 0;
+             for (const POINT at : {POINT{200, 500}, POINT{1100, 760}}) {
+                 s.zones.push_back(zone({at.x, at.y, at.x + 760, at.y + 30}, ++own));
+                 s.text.line(own, at.x, at.y, "All ferries leave from the old harbour");
+             }
+             for (int row = 0; row < 4; ++row)
+                 s.words(1920, 340 + 100 * row, "Ash");
+             s.paint({200, 560, 1000, 1300}, [](int x, int) { return x < 300 ? 60 : x < 600 ? 120 : 180; });
+             s.zones.push_back(zone({200, 560, 1000, 1300}, 3, 'g'));
+             heat(s, {1100, 300, 1900, 700});
+         },
+         {{1100, 300, 1980, 700}},
+         {{1080, 280, 2000, 720}}},
         {"an emblem beside an address",
          [](Sheet &s) {
              pie(s);

@@ -62,7 +62,7 @@ std::vector<RECT> Charts::with_surroundings() const
     for (const RECT &picture : found_.photographs) // bars, slices and maps may be taken for such
         (pictures_.has_few_shades(picture) ? parts : apart).push_back(picture);
     std::stable_sort(parts.begin(), parts.end(), [](const RECT &a, const RECT &b) { return Area(a) > Area(b); });
-    const Surroundings surroundings(ink_, names_, apart, ink_.of_page({0, 0, page_.resolution, 1}).right);
+    const Surroundings surroundings(ink_, names_, parts, apart, ink_.of_page({0, 0, page_.resolution, 1}).right);
     for (const RECT &part : parts) {
         if (std::any_of(charts.begin(), charts.end(), [&](const RECT &chart) { return Contains(chart, part); }))
             continue;

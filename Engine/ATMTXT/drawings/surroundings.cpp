@@ -21,9 +21,12 @@ struct Surroundings::Side {
     int step;
 };
 
-Surroundings::Surroundings(const Cells &ink, const Names &names, const std::vector<RECT> &others, int inch)
+Surroundings::Surroundings(const Cells &ink, const Names &names, const std::vector<RECT> &drawings,
+                           const std::vector<RECT> &others, int inch)
     : ink_(ink), inch_(inch)
 {
+    for (const RECT &drawing : drawings)
+        drawings_.push_back(ink_.of_page(drawing));
     const auto fill = [&](const RECT &cells, Ink kind) {
         each_cell(Intersect(cells, ink_.all()), [&](int x, int y) { ink_.at(x, y) = kind; });
     };
@@ -47,6 +50,9 @@ bool Surroundings::grow(RECT &block, const Side &side) const
     constexpr int WIDEST_ACROSS = 1, WIDEST_DOWN_SHARE = 2, BEFORE_PHRASE_SHARE = 9; // inches, and parts of one
     const bool isAcross = side.edge == &RECT::left || side.edge == &RECT::right;
     const int widest = isAcross ? WIDEST_ACROSS * inch_ : inch_ / WIDEST_DOWN_SHARE;
+    const auto is_apart = [&](const RECT &other) { // text stands between them
+        return !Overlap(other, block) && meets(barred_, Hull(other, block));
+    };
     const auto is_caption = [&](const RECT &phrase) {
         return !isAcross && (phrase.left <= block.left + 1 || phrase.right > block.right + 1);
     };
@@ -59,6 +65,8 @@ bool Surroundings::grow(RECT &block, const Side &side) const
         line.*side.edge = next.*side.edge;
         const bool isClose = isAcross || BEFORE_PHRASE_SHARE * white <= inch_;
         if (!Contains(ink_.all(), line) || meets(barred_, line) ||
+            std::any_of(drawings_.begin(), drawings_.end(),
+                        [&](const RECT &other) { return Overlap(other, line) && is_apart(other); }) ||
             std::any_of(phrases_.begin(), phrases_.end(),
                         [&](const RECT &phrase) { return Overlap(phrase, line) && (!isClose || is_caption(phrase)); }))
             break;

@@ -8,8 +8,10 @@ namespace atm {
 
 class Surroundings {
 public:
-    // `ink` is all that is printed, pale areas included. No chart reaches over `others`, as photographs.
-    Surroundings(const Cells &ink, const Names &names, const std::vector<RECT> &others, int inch);
+    // `ink` is all that is printed, pale areas included. No chart reaches over `others`, as photographs, nor to one of the
+    // `drawings` that text keeps apart from it.
+    Surroundings(const Cells &ink, const Names &names, const std::vector<RECT> &drawings,
+                 const std::vector<RECT> &others, int inch);
 
     // The drawing with what stands around it.
     RECT with(const RECT &drawing) const;
@@ -20,8 +22,8 @@ private:
     bool grow(RECT &block, const Side &side) const;
 
     Cells ink_;
-    std::vector<RECT> barred_{}, phrases_{}; // cells
-    const int inch_;                         // cells
+    std::vector<RECT> drawings_{}, barred_{}, phrases_{}; // cells
+    const int inch_;                                      // cells
 };
 
 } // namespace atm
