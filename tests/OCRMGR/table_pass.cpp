@@ -95,3 +95,22 @@ TEST_CASE("letters stay with their cells when the host joins two others")
         }
     CHECK(inTable > 80);
 }
+
+TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> before = page.letters();
+    ZONE corner{};
+    corner.rect = {0, 0, 30, 30};
+    corner.type = 'g';
+    for (const int moved : {1, 0}) {
+        REQUIRE((moved ? ZovInsertZone(page, &corner, 0) : ZovDeleteZone(page, 0)) == ZOV_OK);
+        const std::vector<LETTER> after = page.letters();
+        REQUIRE(after.size() == before.size());
+        for (size_t i = 0; i < after.size(); ++i)
+            REQUIRE(after[i].zone == before[i].zone + moved);
+    }
+}

@@ -76,6 +76,16 @@ ZOVERR check_index(const ImageTurn &turn, int32_t index)
     return index < 0 || index >= count ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
 }
 
+// The letters of a page that was read know their zones by number. Called when the zones have moved by one place.
+void follow_zones(CImage &image, int32_t first, int32_t by)
+{
+    int32_t count = 0;
+    LETTER *const letters = image.GetText(&count);
+    for (int32_t i = 0; letters && i < count; ++i)
+        if (letters[i].zone >= first && letters[i].zone < image.ZoneCount() - by)
+            letters[i].zone = uint16_t(letters[i].zone + by);
+}
+
 ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
 {
     if (index < 0 || index > image.ZoneCount())
@@ -84,6 +94,7 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
         return ZOV_OCR_ZONE_INSERT;
     if (!image.InsertZone(index, &zone))
         return ZOV_PARAMETER;
+    follow_zones(image, index, 1);
     CZone &added = image.Zone(index);
     drop_unknown_values(added);
     if (TYPES.find(added.type) == TYPES.npos)
@@ -104,6 +115,7 @@ void remove(CImage &image, int32_t index)
 {
     int32_t seq = image.Zone(index).seq;
     image.DeleteZone(index);
+    follow_zones(image, index + 1, -1); // its own letters stay in the document, in the next zone
     manager().zoneOrigin = ORIGIN_EDITED;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         if (image.Zone(i).seq == seq) // another rectangle of the same block
@@ -181,6 +193,7 @@ ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
     copy.rect = *rect;
     if (!image->InsertZone(end, &copy))
         return record(ZOV_NO_MEMORY);
+    follow_zones(*image, end, 1);
     manager().zoneOrigin = ORIGIN_EDITED;
     return record(ZOV_OK);
 }
