@@ -203,23 +203,28 @@ TEST_CASE("a page that is made black and white with other settings is searched a
     threshold = before;
 }
 
-TEST_CASE("black print on a middle tint comes out where the page's thresholds left all of it black")
+TEST_CASE("print on a middle tint comes out, be it black, or white beside a dark photograph")
 {
-    CImage grey, page;
-    grey.Create({1600, 600}, {300, 300}, 8);
-    const auto is_print = [](int x, int y) { return x >= 240 && x < 1200 && x % 40 < 22 && y >= 235 && y < 270; };
-    for (int y = 0; y < 600; ++y)
-        for (int x = 0; x < 1600; ++x) {
-            const bool isBand = x >= 200 && x < 1400 && y >= 200 && y < 305;
-            grey.GetLineAddress(y)[x] = uint8_t(!isBand ? 245 : is_print(x, y) ? 30 : 120);
-        }
-    REQUIRE(ImgConvert2BW(&grey, IMG_CONV_SET, 50, 160, IMG_RESENH_NO, &page) == ZOV_OK);
-    DarkBoxes(&page, &grey, IMG_RESENH_NO).turn(&page);
-    int wrong = 0;
-    for (int y = 0; y < 600; ++y)
-        for (int x = 0; x < 1600; ++x)
-            wrong += page.GetPixel(x, y) != is_print(x, y);
-    CHECK(wrong < 500); // at the sides of the letters
+    for (const bool isWhite : {false, true}) {
+        CAPTURE(isWhite);
+        CImage grey, page;
+        grey.Create({1600, 600}, {300, 300}, 8);
+        const auto is_print = [](int x, int y) { return x >= 240 && x < 1200 && x % 40 < 22 && y >= 235 && y < 270; };
+        const RECT band = {200, 200, 1400, isWhite ? 500 : 305}, photograph = {700, 310, 1380, 480};
+        for (int y = 0; y < 600; ++y)
+            for (int x = 0; x < 1600; ++x) {
+                const bool isDark = isWhite && Contains(photograph, {x, y, x + 1, y + 1});
+                const int onBand = is_print(x, y) ? (isWhite ? 245 : 30) : isDark ? 10 : 120;
+                grey.GetLineAddress(y)[x] = uint8_t(Contains(band, {x, y, x + 1, y + 1}) ? onBand : 245);
+            }
+        REQUIRE(ImgConvert2BW(&grey, IMG_CONV_SET, 50, 160, IMG_RESENH_NO, &page) == ZOV_OK);
+        DarkBoxes(&page, &grey, IMG_RESENH_NO).turn(&page);
+        int wrong = 0;
+        for (int y = 0; y < 300; ++y)
+            for (int x = 0; x < 1600; ++x)
+                wrong += page.GetPixel(x, y) != is_print(x, y);
+        CHECK(wrong < 500); // at the sides of the letters
+    }
 }
 
 TEST_CASE("single letters on the dark head of a table are print, specks at any height are none")

@@ -159,10 +159,31 @@ bool print_is_darker(const std::array<int, 256> &counts, int ground)
            count(0, ground / 2) > count((ground + 255) / 2, 256);
 }
 
+// A page part, and the same without what is lighter than the ground around it and no wider than a stroke.
+struct Print {
+    Levels levels, without;
+
+    Print(Levels &&part, int stroke) : levels(std::move(part)), without(levels)
+    {
+        without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
+        without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
+    }
+
+    // Nearer to white than to the tint they stand on. Photographs on the same panel do not count.
+    int64_t pixels_on(int tint) const
+    {
+        constexpr int EVEN = 32; // levels
+        int64_t count = 0;
+        for (size_t i = 0; i < levels.all.size(); ++i)
+            count += levels.all[i] > (tint + 255) / 2 && std::abs(without.all[i] - tint) <= EVEN;
+        return count;
+    }
+};
+
 // Makes what is lighter than the ground around it, and no wider than a stroke, dark on white. True when it was darker.
 bool keep_print(const BitmapView &lines, const BitPlane &ground, int stroke, bool mayBeDarker)
 {
-    Levels levels(lines.width, lines.height), isGround = levels;
+    Levels isGround(lines.width, lines.height);
     const BitPlane core = ground.shrunk(stroke / 2); // without an outline
     std::vector<int> columns(lines.width, 0);        // of the ground
     for (int x = 0; x < lines.width; ++x)
@@ -177,16 +198,23 @@ bool keep_print(const BitmapView &lines, const BitPlane &ground, int stroke, boo
         }
     }
     const auto usual = uint8_t(std::max_element(counts.begin(), counts.end()) - counts.begin());
-    const bool darker = mayBeDarker && print_is_darker(counts, usual);
-    const uint8_t negative = darker ? 255 : 0;
+    const auto find_print = [&](uint8_t negative) {
+        Levels levels(lines.width, lines.height);
+        for (int y = 0; y < lines.height; ++y)
+            std::transform(lines.line(y), lines.line(y) + lines.width, isGround.line(y), levels.line(y),
+                           [&](uint8_t level, uint8_t own) { return (own ? level : usual) ^ negative; });
+        return Print(std::move(levels), stroke);
+    };
+    Print print = find_print(0);
+    bool darker = false;
+    if (mayBeDarker && print_is_darker(counts, usual)) {
+        Print dark = find_print(255);
+        darker = dark.pixels_on(255 - usual) >= print.pixels_on(usual);
+        if (darker)
+            print = std::move(dark);
+    }
     for (int y = 0; y < lines.height; ++y)
-        std::transform(lines.line(y), lines.line(y) + lines.width, isGround.line(y), levels.line(y),
-                       [&](uint8_t level, uint8_t own) { return (own ? level : usual) ^ negative; });
-    Levels without = levels;
-    without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a < b ? a : b; });
-    without.mix_around(stroke, [](uint8_t a, uint8_t b) { return a > b ? a : b; });
-    for (int y = 0; y < lines.height; ++y)
-        std::transform(levels.line(y), levels.line(y) + lines.width, without.line(y), lines.line(y),
+        std::transform(print.levels.line(y), print.levels.line(y) + lines.width, print.without.line(y), lines.line(y),
                        [](uint8_t level, uint8_t around) { return uint8_t(255 - level + around); });
     return darker;
 }
