@@ -978,6 +978,21 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("text beside the number of a step stays outside the photograph that the number touches")
+{
+    DrawnPage page(2480, 3508);
+    for (const int y : {400, 900, 1400}) {
+        page.fill({300, y + 300, 400, y + 400}); // the number
+        page.text({430, y + 310, 900, y + 400});
+        page.text({1000, y, 2200, y + 100});
+    }
+    PageContext c(page);
+    for (const int y : {400, 900, 1400})
+        c.photographs.push_back({300, y, 900, y + 300});
+    for (const RECT &found : PicturesOfLists(c))
+        CHECK(Height(found) < 310);
+}
+
 TEST_CASE("photographs of a list tell where a pale one is; text in their place is none")
 {
     const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };

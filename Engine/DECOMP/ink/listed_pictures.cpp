@@ -83,7 +83,7 @@ public:
                 continue;
             for (const RECT &r : whole(column))
                 if (IsPhotograph(c_, ToPage(c_, Widened(r, -1))) ? is_parted(r) : !is_print(r))
-                    found.push_back(ToPage(c_, r));
+                    found.push_back(ToPage(c_, without_text(r)));
         }
         return found;
     }
@@ -253,6 +253,19 @@ private:
 
     // Close to a photograph, whose shades have shown all of it.
     bool is_text_at(const RECT &photograph, const RECT &text) const { return is_known(photograph) && is_print(text); }
+
+    // Text above or below a photograph may touch it, or stand beside the number of a step that does.
+    RECT without_text(RECT r) const
+    {
+        for (const RECT &photograph : c_.photographs)
+            if (const RECT known = ToReduced(c_, photograph); Contains(r, known)) {
+                if (is_print({r.left, r.top, r.right, known.top}))
+                    r.top = known.top;
+                if (is_print({r.left, known.bottom, r.right, r.bottom}))
+                    r.bottom = known.bottom;
+            }
+        return r;
+    }
 
     // With their light parts, and with those that are light all over.
     std::vector<RECT> whole(std::vector<RECT> column) const
