@@ -993,7 +993,7 @@ TEST_CASE("text beside the number of a step stays outside the photograph that th
         CHECK(Height(found) < 310);
 }
 
-TEST_CASE("photographs of a list tell where a pale one is; text in their place is none")
+TEST_CASE("photographs of a list tell where a pale one is, without its caption; text in their place is none")
 {
     const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };
     constexpr int PALE = 2, TEXT_ROW = 4;
@@ -1002,7 +1002,10 @@ TEST_CASE("photographs of a list tell where a pale one is; text in their place i
         DrawnPage page(2480, 3508);
         for (int row = 0; row <= TEXT_ROW; ++row)
             page.text({700, 400 + 300 * row, 2200, 500 + 300 * row});
-                page.text(Widened(picture(TEXT_ROW), -8));
+        const RECT below = picture(PALE), text = picture(TEXT_ROW);
+        for (int x = below.left; x < below.right; x += 20) // thin letters of its caption
+            page.fill({x, below.bottom + x % 3, x + 6, below.bottom + 30});
+        page.text(Widened(text, -8));
         CImage grey;
         page.scan(grey);
         PageContext c(page);

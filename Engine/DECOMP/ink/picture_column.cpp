@@ -13,6 +13,7 @@ namespace {
 constexpr int MARGIN = 2;   // columns at either side that may hold an edge
 constexpr int INK = 4;      // levels below the paper's, over a whole row
 constexpr int STROKE = 30;  // levels, in one place
+constexpr int TONE = 12;    // levels that a tint differs from the paper, and print on it from the tint
 constexpr int AROUND = 6;   // rows above and below a picture that show the paper
 constexpr int FARTHEST = 6; // heights that the column may go on
 
@@ -130,7 +131,7 @@ bool PictureColumn::holds_letters(const RECT &place) const
 // text have more of one ground than ink.
 bool PictureColumn::is_text(const Rows &part) const
 {
-    constexpr int TONE = 12, MOST = 6; // levels; tenths of the area
+    constexpr int MOST = 6; // tenths of the area
     const RECT r = rect_of({part});
     const bool isPrint = IsPrint(c_, ToPage(c_, r));
     if (!isPrint && !holds_letters(r))
@@ -146,6 +147,28 @@ bool PictureColumn::is_text(const Rows &part) const
     const auto is_off_tint = [tint](int level) { return std::abs(level - tint) > TONE; };
     return 10 * toned < MOST * count ||
            (isPrint && 10 * std::count_if(levels.begin(), levels.end(), is_off_tint) < MOST * count);
+}
+
+// The first line of a caption may touch the picture above it, the last one of a text the picture below.
+PictureColumn::Rows PictureColumn::without_text(const Rows &part) const
+{
+    constexpr int LEAST = 5; // a fifth of the row: between letters, too
+    const auto is_paper = [this](int y) {
+        int paper = 0;
+        for (int x = MARGIN; x < Width(place_) - MARGIN; ++x)
+            paper += greys_.level(x, y) >= paper_at(y) - TONE;
+        return LEAST * paper > Width(place_) - 2 * MARGIN;
+    };
+    Rows picture = part;
+    while (picture.top < picture.bottom && is_paper(picture.top))
+        ++picture.top;
+    while (picture.top < picture.bottom && is_paper(picture.bottom - 1))
+        --picture.bottom;
+    const auto is_print = [this](const Rows &rows) { return IsPrint(c_, ToPage(c_, rect_of({rows}))); };
+    if (picture.top == picture.bottom) // light all over
+        return part;
+    return {is_print({part.top, picture.top}) ? picture.top : part.top,
+            is_print({picture.bottom, part.bottom}) ? picture.bottom : part.bottom};
 }
 
 // Dark bars with white print run on at both sides.
@@ -175,7 +198,7 @@ std::vector<RECT> PictureColumn::pictures(int height) const
     };
     for (auto start = inked_.begin(), end = start; (start = std::find(end, inked_.end(), true)) != inked_.end();) {
         end = std::find(start, inked_.end(), false);
-        const Rows part = {int(start - inked_.begin()), int(end - inked_.begin())};
+        const Rows part = without_text({int(start - inked_.begin()), int(end - inked_.begin())});
         const bool isText = is_text(part);
         if (isText || (!parts.empty() && 10 * (part.bottom - parts.front().top) > WHOLE * height))
             take();

@@ -40,6 +40,7 @@ private:
     };
     bool holds_letters(const RECT &) const;
     bool is_text(const Rows &) const;
+    Rows without_text(const Rows &) const;
     bool is_picture(const std::vector<Rows> &, int height) const;
     RECT rect_of(const std::vector<Rows> &) const;
     int mean_of(int y) const;
