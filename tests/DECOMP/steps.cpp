@@ -993,6 +993,27 @@ TEST_CASE("text beside the number of a step stays outside the photograph that th
         CHECK(Height(found) < 310);
 }
 
+TEST_CASE("a picture of a list ends where the line beside it does, though another one is wider")
+{
+    constexpr int ROWS = 4, WIDE = 2;
+    const auto picture = [](int row) { return RECT{row == WIDE ? 900 : 950, 400 + 300 * row, 1150, 590 + 300 * row}; };
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < ROWS; ++row) {
+        const RECT r = picture(row);
+        page.text({300, r.top + 60, r.left - 10, r.top + 160});
+        page.frame(r, 8);
+        page.fill({r.left + 40, r.top + 40, r.right - 40, r.top + 60}); // parts that hang together with nothing
+        page.frame({r.left + 40, r.top + 90, r.right - 40, r.top + 150}, 6);
+    }
+    PageContext c(page);
+    const std::vector<RECT> found = PicturesOfLists(c);
+    REQUIRE(found.size() == size_t(ROWS));
+    for (int row = 0; row < ROWS; ++row) {
+        CHECK(Contains(found[size_t(row)], picture(row)));
+        CHECK(found[size_t(row)].left > picture(row).left - 16);
+    }
+}
+
 TEST_CASE("photographs of a list tell where a pale one is, without its caption; text in their place is none")
 {
     const auto picture = [](int row) { return RECT{300, 400 + 300 * row, 540, 590 + 300 * row}; };

@@ -267,6 +267,20 @@ private:
         return r;
     }
 
+    // Others of the column may be wider, and lines beside this one end closer to it.
+    RECT up_to_text(const RECT &picture, const RECT &place) const
+    {
+        RECT r = place;
+        for (const RECT &piece : pieces_)
+            if (OverlapDown(piece, place)) {
+                if (piece.left < place.left && piece.right <= picture.left)
+                    r.left = std::max(r.left, piece.right);
+                if (piece.right > place.right && piece.left >= picture.right)
+                    r.right = std::min(r.right, piece.left);
+            }
+        return r;
+    }
+
     // With their light parts, and with those that are light all over.
     std::vector<RECT> whole(std::vector<RECT> column) const
     {
@@ -287,7 +301,7 @@ private:
             if (picture == column.end())
                 others.push_back(r);
             else if (std::count_if(column.begin(), column.end(), meets) == 1)
-                *picture = Hull(*picture, r);
+                *picture = Hull(*picture, up_to_text(*picture, r));
         }
         column.insert(column.end(), others.begin(), others.end());
         return column;
