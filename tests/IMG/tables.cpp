@@ -267,6 +267,12 @@ TEST_CASE("the functions for hosts speak in page coordinates")
     CHECK(TableGetNextVSplitter(image, 0, &x, &start, &end) == ZOV_OK);
     CHECK(std::vector{x, start, end} == std::vector{290, 100, 200});
     CHECK(TableGetNextVSplitter(image, 0, &x, &start, &end) == ZOV_IMG_NOTHING_FOUND);
+    CHECK(TableSplitCells(image, 0, 0, 150, 1, 1) == ZOV_OK);
+    CHECK(TableStartNextVSplitter(image, 0) == ZOV_OK);
+    while (TableGetNextVSplitter(image, 0, &x, &start, &end) == ZOV_OK) {
+    }
+    CHECK(TableGetCellInfo(image, 0, 1, &info) == ZOV_OK);
+    CHECK(text(info.rect) == "290,100-400,150"); // row by row again
 
     CHECK(TableDeleteTableInfo(image, 0) == ZOV_OK);
     info.rect = {200, 100, 260, 200};

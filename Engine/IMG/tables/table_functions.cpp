@@ -251,11 +251,13 @@ ZOVERR TableGetNextVSplitter(HIMG image, int32_t zone, int32_t *x, int32_t *star
 {
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextVSplitter(*x, *start, *end);
-        if (!code) {
-            *x += origin.x;
-            *start += origin.y;
-            *end += origin.y;
+        if (code) {
+            table.Sort(); // the letters of a page that was read know its cells by their order
+            return code;
         }
+        *x += origin.x;
+        *start += origin.y;
+        *end += origin.y;
         return code;
     });
 }
