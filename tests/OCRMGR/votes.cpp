@@ -106,6 +106,19 @@ TEST_CASE("two and three engines vote on a page, and give the same letters every
     }
 }
 
+TEST_CASE("an empty zone that several engines read takes nothing from the others")
+{
+    for (const int32_t route : {RM_PLUS2W, RM_PLUS3W}) {
+        CAPTURE(route);
+        Page page(small_sheet());
+        page.add_zone({0, 0, 1400, 250});
+        page.add_zone({0, 300, 1400, 500});
+        CImage::CheckHandle(page)->SetZoneRM(1, route);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == READ);
+    }
+}
+
 TEST_CASE("each partner reads a page alone")
 {
     Page page(small_sheet());

@@ -39,15 +39,19 @@ bool is_used(const CImage &image, int32_t module)
     return false;
 }
 
+// A zone without text leaves the page to the others.
+bool ends_page(ZOVERR code) { return code != ZOV_OK && code != ZOV_OCR_NO_TEXT; }
+
 // The votes go first: they bring their engines along.
 ZOVERR run_votes(CImage &image, STATISTIC &statistics)
 {
+    ZOVERR first = ZOV_OK;
     if (is_used(image, RM_PLUS3W) && OcrRmAvailable(RM_PLUS3W))
-        if (ZOVERR code = Vote3WRoute(image, statistics, CollectLetters))
+        first = Vote3WRoute(image, statistics, CollectLetters);
+    if (!ends_page(first) && is_used(image, RM_PLUS2W) && OcrRmAvailable(RM_PLUS2W))
+        if (const ZOVERR code = Vote2WRoute(image, statistics, CollectLetters))
             return code;
-    if (is_used(image, RM_PLUS2W) && OcrRmAvailable(RM_PLUS2W))
-        return Vote2WRoute(image, statistics, CollectLetters);
-    return ZOV_OK;
+    return first;
 }
 
 // These read the page. Any other engine that fails costs its own zones only.
@@ -75,9 +79,9 @@ ZOVERR read_for_page_engine(CImage &image, STATISTIC &statistics)
 // when nobody else read anything. `secure` is called when an engine starts that must not take the others' letters along.
 ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const std::function<void()> &secure)
 {
-    if (ZOVERR code = run_votes(image, statistics))
-        return code;
-    ZOVERR first = ZOV_OK;
+    ZOVERR first = run_votes(image, statistics);
+    if (ends_page(first))
+        return first;
     for (int32_t module : ORDER) {
         OModule *engine = engine_of(module);
         if (!is_used(image, module) || !OcrRmAvailable(module) || !engine)
