@@ -53,6 +53,14 @@ size_t BlockInput::read(uint8_t *out, size_t size)
     return done;
 }
 
+uint8_t BlockInput::next_byte()
+{
+    const int value = byte();
+    if (value < 0)
+        throw ZOV_IMF_READ;
+    return uint8_t(value);
+}
+
 void BlockInput::skip(size_t size)
 {
     const size_t buffered = std::min(size, end_ - next_);

@@ -19,6 +19,7 @@ public:
     {
         return next_ < end_ || refill() ? buffer_[next_++] : -1;
     }
+    uint8_t next_byte(); // throws 512 at the end
     void skip(size_t size);
 
     // For codecs, which keep blocks themselves: CODEC_READ with this object as context.

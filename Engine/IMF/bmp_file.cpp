@@ -100,25 +100,26 @@ void BmpReader::read_palette(Page &page, uint32_t position, size_t entrySize, ui
 
 bool BmpReader::read_line(uint8_t *out)
 {
-    if (coding_ != FF_BMP_NO)
-        return read_runs(out);
-    const bool complete = input_.read(out, lineBytes_) == lineBytes_;
+    if (coding_ != FF_BMP_NO) {
+        read_runs(out);
+        return true;
+    }
+    if (input_.read(out, lineBytes_) != lineBytes_)
+        throw ZOV_IMF_READ;
     input_.skip(padding_);
-    return complete;
+    return true;
 }
 
 // Pairs of a count and a value; a count of 0 announces pixels as they are (3 or more), an end, or a jump to the right
 // and to a later line.
-bool BmpReader::read_runs(uint8_t *out)
+void BmpReader::read_runs(uint8_t *out)
 {
     const bool halves = coding_ == FF_BMP_RLE4;
     const size_t width = size_t(width_);
     std::fill(pixels_.begin(), pixels_.end(), 0);
     const bool isPassed = linesToJump_ > 0 && --linesToJump_ > 0;
     for (size_t x = isPassed ? 0 : std::exchange(column_, 0); !ended_ && !isPassed;) {
-        const int count = input_.byte(), value = input_.byte();
-        if (value < 0)
-            return false;
+        const int count = input_.next_byte(), value = input_.next_byte();
         if (count > 0) {
             const uint8_t pair[2] = {uint8_t(halves ? value >> 4 : value), uint8_t(halves ? value & 15 : value)};
             for (int i = 0; i < count && x < width; ++i)
@@ -128,9 +129,7 @@ bool BmpReader::read_runs(uint8_t *out)
         } else if (value == 1) { // end of the bitmap
             ended_ = true;
         } else if (value == 2) {
-            const int right = input_.byte(), lines = input_.byte();
-            if (lines < 0)
-                return false;
+            const int right = input_.next_byte(), lines = input_.next_byte();
             x = std::min(width, x + size_t(right));
             if (lines > 0) {
                 column_ = x;
@@ -140,9 +139,7 @@ bool BmpReader::read_runs(uint8_t *out)
         } else {
             const int bytes = halves ? (value + 1) / 2 : value;
             for (int i = 0; i < bytes; ++i) {
-                const int pixels = input_.byte();
-                if (pixels < 0)
-                    return false;
+                const int pixels = input_.next_byte();
                 if (!halves && x < width)
                     pixels_[x++] = uint8_t(pixels);
                 if (halves && x < width)
@@ -161,7 +158,6 @@ bool BmpReader::read_runs(uint8_t *out)
         for (size_t x = 0; x < width; ++x)
             out[x / 2] |= uint8_t(pixels_[x] << (x & 1 ? 0 : 4));
     }
-    return true;
 }
 
 // ---- writing ----

@@ -16,7 +16,7 @@ protected:
 
 private:
     void read_palette(Page &page, uint32_t position, size_t entrySize, uint32_t colors);
-    bool read_runs(uint8_t *out);
+    void read_runs(uint8_t *out);
 
     BlockInput input_;
     size_t lineBytes_ = 0, padding_ = 0;

@@ -31,6 +31,7 @@ public:
     // See CG3G4::DecodeBuffer. Behind the last line other data may follow at once.
     ZOVERR line(uint8_t *out, bool isLast = false);
     void restart();
+    bool ran_out() const { return input_.overrun(input_.window); } // the data ended without an end mark
 
 private:
     using Window = BitInput::Window;

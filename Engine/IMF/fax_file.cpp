@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Ground/guard.h"
 #include "zovtypes.h"
 
 namespace {
@@ -58,8 +57,14 @@ void FaxFileReader::read_header(int32_t, Page &page)
     page.format = codings[coding].format;
     page.fit(file_.limit());
     input_.start(HEAD_SIZE, file_.limit() - HEAD_SIZE, number_in(field(head, BitOrder)) != 0);
-    fax_ = std::make_unique<CG3G4>();
-    check_code(fax_->DecodeInit(BlockInput::pull, &input_, page.width, codings[coding].compression, 0, 1, 0));
+    fax_ = std::make_unique<FaxDecoder>(BlockInput::pull, &input_, page.width,
+                                        tiff_coding(codings[coding].compression, 0));
 }
 
-bool FaxFileReader::read_line(uint8_t *out) { return fax_->DecodeBuffer(out) == ZOV_OK; }
+bool FaxFileReader::read_line(uint8_t *out)
+{
+    const bool good = fax_->line(out) == ZOV_OK;
+    if (!good && fax_->ran_out())
+        throw ZOV_IMF_READ;
+    return good;
+}

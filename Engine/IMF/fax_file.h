@@ -2,8 +2,8 @@
 #pragma once
 
 #include "IMF/block_input.h"
+#include "IMF/fax_decoder.h"
 #include "IMF/image_reader.h"
-#include "qvkit/codecs.h"
 
 // By the first bytes of a file.
 bool is_fax_file(const uint8_t *head, size_t size);
@@ -18,5 +18,5 @@ protected:
 
 private:
     BlockInput input_;
-    std::unique_ptr<CG3G4> fax_;
+    std::unique_ptr<FaxDecoder> fax_;
 };

@@ -17,17 +17,9 @@ enum Mark : uint8_t { Extension = 0x21, Image = 0x2C, Trailer = 0x3B };
 
 } // namespace
 
-uint8_t GifReader::next_byte()
-{
-    const int value = input_.byte();
-    if (value < 0)
-        throw ZOV_IMF_READ;
-    return uint8_t(value);
-}
-
 void GifReader::skip_blocks()
 {
-    while (const uint8_t size = next_byte())
+    while (const uint8_t size = input_.next_byte())
         input_.skip(size);
 }
 
@@ -54,11 +46,11 @@ void GifReader::read_header(int32_t, Page &page)
     if (hasColors)
         set_colors(page, palette, transparent);
 
-    const int codeSize = next_byte();
+    const int codeSize = input_.next_byte();
     if (codeSize < 1 || codeSize > 8)
         throw ZOV_IMF_FORMAT;
     blockLeft_ = 0;
-    ended_ = false;
+    ended_ = isCut_ = false;
     pixels_.resize(page.bitsPerPixel == 1 ? size_t(page.width) : 0);
     lzw_ = std::make_unique<LzwDecoder>(pull, this, LzwForm::Gif, codeSize);
 }
@@ -81,10 +73,10 @@ void GifReader::set_colors(Page &page, Palette palette, int transparent)
 int GifReader::find_image(Page &page)
 {
     int transparent = -1;
-    for (uint8_t mark = next_byte(); mark != Image; mark = next_byte()) {
+    for (uint8_t mark = input_.next_byte(); mark != Image; mark = input_.next_byte()) {
         if (mark != Extension)
             throw ZOV_IMF_FORMAT;
-        if (next_byte() == CONTROL_LABEL) {
+        if (input_.next_byte() == CONTROL_LABEL) {
             uint8_t control[5]; // its length, flags, a time, a colour
             if (input_.read(control, sizeof control) != sizeof control || control[0] != 4)
                 throw ZOV_IMF_FORMAT;
@@ -112,15 +104,16 @@ int32_t GifReader::pull(void *reader, uint8_t *buffer, int32_t size) noexcept
     try {
         while (done < size && !self.ended_) {
             if (!self.blockLeft_)
-                self.blockLeft_ = std::max(self.input_.byte(), 0);
+                self.blockLeft_ = self.input_.next_byte();
             const int part = std::min(self.blockLeft_, size - done);
             const size_t got = self.input_.read(buffer + done, size_t(part));
             self.ended_ = got == 0;
+            self.isCut_ = got < size_t(part);
             self.blockLeft_ -= int(got);
             done += int32_t(got);
         }
     } catch (...) {
-        self.ended_ = true;
+        self.ended_ = self.isCut_ = true;
     }
     return done;
 }
@@ -128,10 +121,13 @@ int32_t GifReader::pull(void *reader, uint8_t *buffer, int32_t size) noexcept
 bool GifReader::read_line(uint8_t *out)
 {
     const size_t width = size_t(page().width);
-    if (pixels_.empty())
-        return lzw_->read(out, width) == width;
-    if (lzw_->read(pixels_.data(), width) != width)
+    if (lzw_->read(pixels_.empty() ? out : pixels_.data(), width) != width) {
+        if (isCut_)
+            throw ZOV_IMF_READ;
         return false;
+    }
+    if (pixels_.empty())
+        return true;
     std::fill_n(out, page().lineBytes, 0);
     for (size_t x = 0; x < width && !blank_; ++x)
         out[x / 8] |= uint8_t((pixels_[x] & 1) << (~x & 7));

@@ -14,7 +14,6 @@ protected:
     bool read_line(uint8_t *out) override;
 
 private:
-    uint8_t next_byte();
     void skip_blocks();
     int find_image(Page &page);
     void set_colors(Page &page, Palette palette, int transparent);
@@ -23,6 +22,7 @@ private:
     BlockInput input_;
     int blockLeft_ = 0;  // of the data block begun
     bool ended_ = false; // there are no more
+    bool isCut_ = false; // the file ends within them
     bool blank_ = false; // both colours of the page are white
     std::unique_ptr<LzwDecoder> lzw_;
     std::vector<uint8_t> pixels_;

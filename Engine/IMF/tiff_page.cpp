@@ -91,6 +91,7 @@ void TiffPage::read_strips(ByteFile &file, const TiffDirectory &directory)
 
     const size_t most = size_t(height) * 3;
     const std::vector<uint32_t> starts = directory.values(offsets, most);
+    lacksStrips = starts.size() < std::min<size_t>(offsets.count, most);
     const std::vector<uint32_t> lengths = sizes ? directory.values(*sizes, most) : std::vector<uint32_t>();
     const uint32_t end = file.limit();
     for (size_t i = 0; i < starts.size(); ++i) {

@@ -42,7 +42,8 @@ struct TiffPage {
         uint32_t offset, size;
     };
     std::vector<Strip> strips;
-    bool sized = false; // the file says how long the first one is
+    bool lacksStrips = false; // the file ends before it has told where all of them lie
+    bool sized = false;       // the file says how long the first one is
     std::optional<Palette> palette;
     std::string description;
     std::vector<uint8_t> jpegTables;

@@ -116,11 +116,13 @@ void TiffReader::start_strip()
 {
     const TiffPage &tiff = *tiff_;
     TiffPage::Strip strip = {0, 0};
-    if (strip_ < tiff.strips.size())
+    stripIsCut_ = tiff.lacksStrips;
+    if (strip_ < tiff.strips.size()) {
         strip = tiff.strips[strip_++];
-    stripIsCut_ = int64_t(strip.offset) + int64_t(strip.size) > int64_t(file_.limit());
-    if (tiff.strips.size() == 1) // its length is often wrong, and not needed
-        strip.size = file_.limit() - strip.offset;
+        stripIsCut_ = int64_t(strip.offset) + int64_t(strip.size) > int64_t(file_.limit());
+        if (tiff.strips.size() == 1) // its length is often wrong, and not needed
+            strip.size = file_.limit() - strip.offset;
+    }
     input_.start(strip.offset, strip.size, tiff.fillOrder == 2);
     badLines_ = goodSinceBad_ = 0;
     if (fax_)

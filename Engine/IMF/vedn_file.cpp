@@ -66,7 +66,7 @@ MrcDocument::~MrcDocument()
 void MrcDocument::read_header(const TiffChain &chain, int32_t number, Page &page)
 {
     if (number >= pages_ || size_t(number) >= chain.directories.size())
-        throw ZOV_IMF_PAGE;
+        throw ZOV_IMF_READ; // it counts, but the file ends before it does
     const TiffDirectory directory(*stream_.file, chain.highFirst, chain.directories[size_t(number)]);
     if (directory.value(TagCompression, TiffPlain) == TiffLzw && !imf::lzwAllowed)
         throw ZOV_IMF_UNSUPPORTED;

@@ -41,10 +41,13 @@ struct tagFAXDOCUMENT {
     std::vector<FaxPage> pages;
     int32_t width = 0;
     bool twoDimensional = false;
+    bool isEnded = false; // the last page has its end mark
+    bool isCut = false;   // the last page is not all that there was
 
     std::vector<uint8_t> data; // of the page that is being read
     size_t next = 0;
     int32_t linesLeft = 0;
+    bool isLastPage = false;
     std::unique_ptr<CG3G4> decoder;
 
     static int32_t pull(void *document, uint8_t *buffer, int32_t size) noexcept
@@ -92,6 +95,7 @@ struct tagFAXDOCUMENT {
             ++pages.back().lines;
             empty = 0;
         }
+        isEnded = empty > 0;
     }
 
     void start(const FaxPage &page, int32_t pageWidth, int32_t tolerated)
@@ -143,6 +147,18 @@ struct tagFAXDOCUMENT {
         twoDimensional = best.twoDimensional;
         find_pages();
         return best.lines != 0;
+    }
+
+    // Some programs write no end mark behind a page. Then a last line that is not whole tells that the file was cut short.
+    void find_cut()
+    {
+        if (isEnded)
+            return;
+        std::vector<uint8_t> line(size_t(width) / 8 + 8);
+        start(pages.back(), width, 0);
+        while (linesLeft-- > 0)
+            isCut = decoder->DecodeBuffer(line.data()) != ZOV_OK;
+        isCut = isCut || pages.size() > 1; // the others have theirs
     }
 
     void turn_bytes()
@@ -208,6 +224,7 @@ ENTRY AwdOpen(const char *path, HFAXDOC *document)
             return code;
         if (!opened->find_coding())
             return ZOV_IMF_FORMAT;
+        opened->find_cut();
         *document = opened.release();
         return ZOV_OK;
     });
@@ -244,6 +261,7 @@ ENTRY AwdLoadHeader(HFAXDOC document, int32_t page, IMF_HEADER *header)
     return guarded([&] {
         const FaxPage &chosen = document->pages[size_t(page)];
         document->start(chosen, document->width, chosen.lines);
+        document->isLastPage = size_t(page) + 1 == document->pages.size();
         return ZOV_OK;
     });
 }
@@ -253,6 +271,8 @@ ENTRY AwdLoadLine(HFAXDOC document, uint8_t *line)
     if (!document->decoder || document->linesLeft <= 0)
         return ZOV_IMF_LINE;
     --document->linesLeft;
+    if (document->linesLeft == 0 && document->isCut && document->isLastPage)
+        return ZOV_IMF_READ;
     // Damage can hide a line end, so that the data is over before the last line.
     return guarded([&]() -> int32_t { return document->decoder->DecodeBuffer(line) ? ZOV_IMF_LINE : ZOV_OK; });
 }

@@ -64,7 +64,8 @@ public:
         const uint8_t head[HEAD_SIZE] = {'K', 'o', 'P', 1};
         return write(0, head, HEAD_SIZE);
     }
-    // Pages lie one behind the other, so a link that leads back is damage.
+    // Pages lie one behind the other, so a link that leads back is damage. A page that the file ends before counts, so that
+    // its loss is noticed.
     bool find_pages()
     {
         uint8_t head[HEAD_SIZE];
@@ -72,17 +73,19 @@ public:
             return false;
         pages.clear();
         lastLink = FIRST_LINK;
-        uint8_t link[4];
-        for (uint32_t at = get32(head + FIRST_LINK); at > lastLink && pages.size() < MOST_PAGES && read(at, link, 4);
+        uint8_t link[4] = {};
+        for (uint32_t at = get32(head + FIRST_LINK); at > lastLink && pages.size() < MOST_PAGES && !isCut;
              at = get32(link)) {
             pages.push_back(at);
             lastLink = at;
+            isCut = !read(at, link, 4);
         }
         return true;
     }
 
     std::vector<uint32_t> pages; // where they lie
     uint32_t lastLink = 0;       // where the next one's position goes
+    bool isCut = false;          // the last page is lost
 
 private:
     uint32_t handle_ = 0;
@@ -94,6 +97,7 @@ struct OrbPage {
     PageShape shape{};
     uint32_t dataStart = 0, dataSize = 0;
     Bytes pixels;
+    uint32_t lines = 0; // in pixels; the others are lost
     bool isNew = false;
 
     bool load()
@@ -103,7 +107,7 @@ struct OrbPage {
         Bytes data(std::min(dataSize, file->size() - std::min(dataStart, file->size())));
         if (data.empty() || !file->read(dataStart, data.data(), uint32_t(data.size())))
             return false;
-        pixels = unpacked(shape, data);
+        lines = unpack(shape, data, pixels);
         return true;
     }
     bool save() const
@@ -257,7 +261,7 @@ ENTRY uint32_t ORBAPI_PageAddToFile(uint32_t handle, uint32_t, uint8_t code, uin
         page->file = files.find(handle);
         page->shape = {type, type == ORB_BITS ? 0u : code, width, height, resolution};
         page->isNew = true;
-        if (!page->file || !is_possible(page->shape, UINT32_MAX))
+        if (!page->file || page->file->isCut || !is_possible(page->shape, UINT32_MAX))
             return ORB_NONE;
         page->pixels.assign(size_t(page->shape.bytes()), type == ORB_BITS ? 0 : 0xFF);
         return pages.add(std::move(page));
@@ -288,7 +292,7 @@ ENTRY int32_t ORBAPI_PageReadImage(uint32_t handle, uint32_t, const RECT *area, 
 {
     return guarded(0, [&]() -> int32_t {
         const auto page = pages.find(handle);
-        if (!page || !lies_in(area, page->shape) || !page->load())
+        if (!page || !lies_in(area, page->shape) || !page->load() || uint32_t(area->bottom) > page->lines)
             return 0;
         const size_t bits = page->shape.bits_per_pixel(), count = size_t(area->right - area->left) * bits;
         auto *to = static_cast<uint8_t *>(pixels);

@@ -4,6 +4,7 @@
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
+#include <jerror.h>
 #include <jpeglib.h>
 #include <zlib.h>
 
@@ -14,11 +15,15 @@ bool is_jpeg(const PageShape &page) { return page.code != 0 && page.type != 1; }
 // The library leaves through a jump; nothing that needs a destructor may be made between it and its goal.
 struct Errors : jpeg_error_mgr {
     std::jmp_buf goal;
+    bool lacksData = false; // pixels were wanted where the data had ended
     Errors()
     {
         jpeg_std_error(this);
         error_exit = [](j_common_ptr library) { std::longjmp(static_cast<Errors *>(library->err)->goal, 1); };
-        output_message = [](j_common_ptr) {};
+        emit_message = [](j_common_ptr library, int) {
+            if (library->err->msg_code == JWRN_HIT_MARKER)
+                static_cast<Errors *>(library->err)->lacksData = true;
+        };
     }
 };
 
@@ -55,7 +60,7 @@ Bytes jpeg_packed(const PageShape &page, const Bytes &pixels)
     return bytes;
 }
 
-void jpeg_unpack(const PageShape &page, const Bytes &data, Bytes &pixels)
+void jpeg_unpack(const PageShape &page, const Bytes &data, Bytes &pixels, uint32_t &lines)
 {
     Errors errors;
     jpeg_decompress_struct decoder{};
@@ -70,6 +75,7 @@ void jpeg_unpack(const PageShape &page, const Bytes &data, Bytes &pixels)
             while (decoder.output_scanline < page.height) {
                 JSAMPROW line = pixels.data() + size_t(decoder.output_scanline) * page.line_bytes();
                 jpeg_read_scanlines(&decoder, &line, 1);
+                lines += !errors.lacksData;
             }
         }
     }
@@ -90,21 +96,23 @@ Bytes packed(const PageShape &page, const Bytes &pixels)
     return data;
 }
 
-Bytes unpacked(const PageShape &page, const Bytes &data)
+uint32_t unpack(const PageShape &page, const Bytes &data, Bytes &pixels)
 {
-    Bytes pixels(size_t(page.bytes()), page.type == 1 ? 0 : 0xFF);
+    uint32_t lines = 0;
+    pixels.resize(size_t(page.bytes()));
     if (is_jpeg(page)) {
-        jpeg_unpack(page, data, pixels);
-        return pixels;
+        jpeg_unpack(page, data, pixels, lines);
+        return lines;
     }
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK)
-        return pixels;
+        return 0;
     stream.next_in = const_cast<Bytef *>(data.data());
     stream.avail_in = uInt(data.size());
     stream.next_out = pixels.data();
     stream.avail_out = uInt(pixels.size());
     inflate(&stream, Z_FINISH);
+    lines = uint32_t(stream.total_out / page.line_bytes());
     inflateEnd(&stream);
-    return pixels;
+    return lines;
 }

@@ -16,5 +16,5 @@ using Bytes = std::vector<uint8_t>;
 
 // Empty when that fails. Lines follow each other without gaps.
 Bytes packed(const PageShape &page, const Bytes &pixels);
-// What damage has taken away is white.
-Bytes unpacked(const PageShape &page, const Bytes &data);
+// Answers how many lines could be read, from the top.
+uint32_t unpack(const PageShape &page, const Bytes &data, Bytes &pixels);

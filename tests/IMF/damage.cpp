@@ -78,8 +78,8 @@ TEST_CASE("A damaged page gives what is left of it")
     } cases[] = {
         {FF_TIFG31, false, ZOV_OK, 4},       {FF_TIFG32, false, ZOV_OK, 399},      {FF_TIFG4, true, ZOV_IMF_READ, 210},
         {FF_TIFPB, true, ZOV_IMF_READ, 210}, {FF_TIFLZW, true, ZOV_IMF_READ, 250}, {FF_TIFNO, true, ZOV_IMF_READ, 210},
-        {FF_PCX, true, ZOV_IMF_LINE, 210},   {FF_BMP_NO, true, ZOV_OK, 210},       {FF_PNG, true, ZOV_IMF_LINE, 330},
-        {FF_GIF, true, ZOV_OK, 250},
+        {FF_PCX, true, ZOV_IMF_LINE, 210},   {FF_BMP_NO, true, ZOV_IMF_READ, 210}, {FF_PNG, true, ZOV_IMF_LINE, 330},
+        {FF_GIF, true, ZOV_IMF_READ, 250},
     };
     for (const auto &c : cases) {
         CAPTURE(c.format);
@@ -92,20 +92,51 @@ TEST_CASE("A damaged page gives what is left of it")
             std::fill_n(bytes.begin() + ptrdiff_t(bytes.size() / 2), 9, uint8_t(0x55));
         write_file(path, bytes);
         Image loaded;
-        ZovSetError(ZOV_OK, 0, "");
         CHECK(load(path, loaded) == c.code);
         REQUIRE(loaded);
-        int32_t lostLines = 0;
-        if (c.cut && c.code == ZOV_OK) { // but the loss is told
-            CHECK(ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE);
-            CHECK(lostLines > 0);
-        }
         const Picture picture = picture_of(loaded.get());
         const int lost = lost_rows(picture, original);
         CHECK(lost > 0);
         CHECK(lost <= c.mostLost);
         if (c.cut) // what is lost is white
             CHECK(picture.at(400, c.format == FF_BMP_NO ? 0 : 399) == 255);
+    }
+}
+
+TEST_CASE("A file that was cut short is told, also where whole pages are missing")
+{
+    const Folder folder;
+    ImfEL(1);
+    const Image page = image_of(drawn(Kind::Print, 1728, 400), 1), grey = image_of(drawn(Kind::Grey, 400, 200), 8);
+    REQUIRE(ImfSave((folder / "page.tif").c_str(), FF_TIFNO, page.get(), 0) == ZOV_OK);
+    REQUIRE(
+        folder.run("tifftopnm page.tif >page.pbm && pbm2g3 page.pbm >page.g3 && cat page.g3 page.g3 >fax;"
+                   "{ printf '288     %0106d%08d%08d%08d%08d%08d%08d%08d%08d%08d%0110d' 0 1728 400 1 200 1 0 0 0 0 0;"
+                   "cat page.g3; } >headed-fax;"
+                   "tiffcp -c zip page.tif page.tif zip && tiffcp -c g4 -r 40 page.tif page.tif strips"));
+    for (const bool append : {false, true}) {
+        REQUIRE(ImfSave((folder / "orb").c_str(), FF_ORB1, page.get(), append) == ZOV_OK);
+        REQUIRE(ImfSave((folder / "orb-jpeg").c_str(), FF_ORB2, grey.get(), append) == ZOV_OK);
+    }
+    const struct {
+        const char *file;
+        size_t fewest; // bytes that may be missing at its end
+    } cases[] = {{"fax", 100}, {"headed-fax", 100}, {"zip", 100}, {"strips", 8}, {"orb", 100}, {"orb-jpeg", 100}};
+    for (const auto &c : cases) {
+        const Bytes whole = read_file(folder / c.file);
+        for (const size_t lost : {size_t(0), c.fewest, whole.size() / 3, whole.size() * 3 / 4}) {
+            CAPTURE(std::string(c.file));
+            CAPTURE(lost);
+            write_file(folder / "x", Bytes(whole.begin(), whole.end() - ptrdiff_t(lost)));
+            int32_t pages = 0;
+            ZOVERR told = ImfGetPageCount((folder / "x").c_str(), &pages);
+            for (int32_t i = 0; i < pages; ++i) {
+                Image loaded;
+                const ZOVERR code = load(folder / "x", loaded, i);
+                told = told ? told : code;
+            }
+            CHECK(told == (lost ? ZOV_IMF_READ : ZOV_OK));
+        }
     }
 }
 
