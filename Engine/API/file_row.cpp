@@ -231,7 +231,6 @@ ZOVERR ZovProcessPagesEx(const char *, void *, void *)
     const std::unique_lock runs(one, std::try_to_lock);
     if (!runs)
         return TraceReturn(ZOV_BUSY);
-    ZovSetImgRotation(IMG_ROTATE_NO);
     char pattern[1024] = "";
     ZovGetImgFileName(pattern, sizeof pattern);
     return TraceReturn(guarded([&] { return process_files(pattern); }));

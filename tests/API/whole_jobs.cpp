@@ -295,7 +295,9 @@ TEST_CASE("files that match a pattern are read side by side")
         fs::copy(PAGE, library.folder / ("page" + std::to_string(i) + ".tif"));
     std::ofstream(library / "page5.tif") << "damaged";
     ZovSetImgFileName((library / "page*.tif").c_str());
+    const std::string settings = all_settings();
     CHECK(ZovProcessPagesEx(nullptr, nullptr, nullptr) == ZOV_OK);
+    CHECK(all_settings() == settings);
     size_t files = 0;
     std::string first;
     for (const fs::directory_entry &entry : fs::directory_iterator(results)) {
