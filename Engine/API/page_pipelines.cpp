@@ -1,12 +1,14 @@
 // Whole pages in one call, from the thread's image source to a document.
-#include <cstring>
+#include <optional>
 #include <string>
 
 #include "API/early_pages.h"
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
 #include "Ground/temporary_file.h"
+#include "Ground/whole_file.h"
 #include "Platform/files.h"
+#include "file_state.h"
 #include "ocr.h"
 #include "scandrv.h"
 #include "zovapi.h"
@@ -46,16 +48,34 @@ ZOVERR ask_feeder(bool &more)
     return code;
 }
 
+// Tells another sheet in a file of the same name; empty when there is none.
+std::string sheet_in(const std::string &file)
+{
+    std::string sheet;
+    if (file[0] == '*') // in memory
+        read_whole_file(file, sheet);
+    else if (sheet = file_state(file); !sheet.empty())
+        sheet += ' ' + std::to_string(platform::file_id(file).number);
+    return sheet;
+}
+
 // The page that the thread loads next.
 struct NextPage {
-    char file[1024] = "";
+    std::string file, sheet;
     int32_t page = 0;
     NextPage()
     {
-        ZovGetImgFileName(file, sizeof file);
+        char name[1024] = "";
+        ZovGetImgFileName(name, sizeof name);
         ZovGetImgFilePage(&page);
+        file = name;
+        sheet = sheet_in(file);
     }
-    bool operator==(const NextPage &other) const { return !std::strcmp(file, other.file) && page == other.page; }
+    // A host may have put the file away.
+    bool is_another(const NextPage &before) const
+    {
+        return file != before.file || page != before.page || (!sheet.empty() && sheet != before.sheet);
+    }
 };
 
 // Every page of the source goes into the result file. A page that cannot be read ends the work; `done` tells how many
@@ -89,12 +109,14 @@ ZOVERR read_pages(const char *resultFile, PROC_CALLBACKFN callback, const char *
                 return code;
         if (callback)
             pages.wait();
-        const NextPage next;
+        std::optional<NextPage> last;
+        if (ended)
+            last.emplace();
         if (callback)
             in_host_thread([&] { more = callback(more); });
         if (!more)
             return ZOV_OK;
-        if (ended && next == NextPage()) // a host that wants more after the last page has chosen another one
+        if (ended && !NextPage().is_another(*last)) // a host that wants more after the last page has chosen another one
             return ZOV_OK;
     }
 }

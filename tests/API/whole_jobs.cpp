@@ -175,6 +175,43 @@ TEST_CASE("a document of all pages is the one that single calls make; a blank pa
     CHECK(ZovProcessPages(nullptr, nullptr, nullptr) == ZOV_PARAMETER);
 }
 
+TEST_CASE("a host may put each next sheet into the same file")
+{
+    Library library;
+    static HIMG page;
+    static std::string sheet;
+    static int next;
+    REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &page) == ZOV_OK);
+    static const auto scan = [] { // sheets that differ in nothing but their print
+        constexpr int32_t WIDTH = 1000, HEIGHT = 225;
+        const RECT half{0, next * HEIGHT, WIDTH, (next + 1) * HEIGHT};
+        REQUIRE(ZovSaveImgArea(sheet.c_str(), FF_TIFNO, page, &half, 0) == ZOV_OK);
+        if (sheet[0] != '*')
+            fs::last_write_time(sheet, fs::file_time_type());
+        ++next;
+        ZovSetImgFileName(sheet.c_str());
+    };
+    const std::string document = library / "sheets.txt";
+    ZovSetTextFormat("Text - Standard");
+    for (const std::string &file : {library / "sheet.tif", std::string("*sheet")}) {
+        CAPTURE(file);
+        sheet = file;
+        next = 0;
+        scan();
+        const auto callback = [](int32_t more) {
+            if (!more && next < 2)
+                scan();
+            return 1;
+        };
+        CHECK(ZovProcessPages(document.c_str(), callback, nullptr) == ZOV_OK);
+        const std::string text = content(document);
+        CHECK(text.find("seven wizards") < text.find("next morning"));
+        CHECK(text.find("next morning") != text.npos);
+        ZovRemove(file.c_str());
+    }
+    ZovFreeImg(page);
+}
+
 TEST_CASE("the host does not notice that the pages behind are made ready early")
 {
     Library library;
