@@ -11,6 +11,7 @@
 
 #include "ATMTXT/records.h"
 #include "Ground/file_turn.h"
+#include "Ground/whole_file.h"
 #include "zovcore.h"
 #include "zovfile.h"
 
@@ -19,6 +20,18 @@ namespace atm {
 namespace {
 
 constexpr int DEFAULT_SIZE = 10; // points, of text that holds no letters
+
+// Up to the names of the image files.
+std::string header_start(const AtmPage &header)
+{
+    Records records;
+    records.begin("PDT");
+    records.text("6.0");
+    records.text(header.file);
+    records.number(header.page);
+    records.text(header.original);
+    return records.take();
+}
 
 class PageRecords : public Records {
 public:
@@ -81,11 +94,7 @@ public:
 private:
     void write_header(const AtmPage &header)
     {
-        records_.begin("PDT");
-        records_.text("6.0");
-        records_.text(header.file);
-        records_.number(header.page);
-        records_.text(header.original);
+        records_.raw(header_start(header));
         for (int value : {header.originalPage, header.bitsPerPixel, header.fax, header.inversion, header.rotation,
                           header.slope, page_.resolution, page_.size.cx, page_.size.cy})
             records_.number(value);
@@ -273,6 +282,22 @@ std::string writable_path(const std::string &path)
     return plain && path.size() <= ATM_LONGEST_PATH ? path : "";
 }
 
+AtmPage writable(AtmPage header)
+{
+    header.file = writable_path(header.file);
+    header.original = writable_path(header.original);
+    return header;
+}
+
+// False also where one of them has no time, as files in memory.
+bool is_newer(const std::string &file, const std::string &other)
+{
+    std::error_code hasNone, otherHasNone;
+    const auto time = std::filesystem::last_write_time(file, hasNone),
+               otherTime = std::filesystem::last_write_time(other, otherHasNone);
+    return !hasNone && !otherHasNone && time >= otherTime;
+}
+
 // Nothing can be read that stands behind half a page, or in a file of another kind.
 bool ends_with_page(uint32_t handle, uint32_t size)
 {
@@ -295,11 +320,24 @@ ZOVERR write_all(uint32_t handle, const std::string &records)
 
 } // namespace
 
-std::string page_records(const Page &page, AtmPage header)
+std::string page_records(const Page &page, const AtmPage &header) { return PageWriter(page).write(writable(header)); }
+
+ZOVERR forget_replaced_image(const char *resultFile, const AtmPage &header)
 {
-    header.file = writable_path(header.file);
-    header.original = writable_path(header.original);
-    return PageWriter(page).write(header);
+    const FileTurn turn(resultFile);
+    std::string content;
+    if (!turn || !is_newer(header.original, resultFile) || read_whole_file(resultFile, content) != ZOV_OK)
+        return ZOV_OK;
+    AtmPage page = writable(header);
+    const std::string named = header_start(page);
+    page.file = page.original = "";
+    const std::string nameless = header_start(page);
+    size_t at = content.find(named);
+    if (at == content.npos)
+        return ZOV_OK;
+    for (; at != content.npos; at = content.find(named, at + nameless.size()))
+        content.replace(at, named.size(), nameless);
+    return write_whole_file(resultFile, content);
 }
 
 ZOVERR append_to_file(const char *file, const std::string &records)

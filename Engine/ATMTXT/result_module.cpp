@@ -238,7 +238,10 @@ ZOVERR convert(CImage &image, const char *file)
     const std::vector<RECT> missing = atm::find_missing_ink(image, page);
     page.drawings.insert(page.drawings.end(), missing.begin(), missing.end());
     page.stamps = stamps_of(image, page.drawings);
-    return atm::append_to_file(file, atm::page_records(page, header_of(image, page, file)));
+    const AtmPage header = header_of(image, page, file);
+    if (const ZOVERR code = atm::forget_replaced_image(file, header))
+        return ZovSetError(code, 0, file);
+    return atm::append_to_file(file, atm::page_records(page, header));
 }
 
 // Collects the letters of one page; styles, size and zone come from the records around them.

@@ -455,7 +455,8 @@ ZOVAPI ZOVERR ZovGetScanStartMode(uint16_t *mode);
 /* ---- whole pages ---- */
 
 /* Called between pages; 0 ends. `more` is 1 while the file or the feeder may have another page. Behind the last one of a file
- * it is 0, and the work goes on only when the callback has chosen another file or page, or the file holds another sheet. */
+ * it is 0, and the work goes on only when the callback has chosen another file or page, or the file holds another sheet.
+ * Pictures are taken from the files at the end: those of a sheet that another one has replaced are missing (2575). */
 typedef int32_t (*PROC_CALLBACKFN)(int32_t more);
 typedef int32_t (*SCAN_PAGE_CALLBACKFN)(int32_t more, void *context);
 

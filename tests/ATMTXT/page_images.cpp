@@ -1,5 +1,6 @@
 // The picture of a page, loaded again from what the result file says.
 #include <algorithm>
+#include <chrono>
 #include <doctest/doctest.h>
 #include <filesystem>
 
@@ -177,4 +178,24 @@ TEST_CASE("the picture is looked for beside the result file, and another picture
         CHECK(AtmLoadImage(page, result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
     }
     ZovClose(inUse);
+}
+
+TEST_CASE("a page whose image file holds the next sheet by now has no picture rather than that sheet's")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif", result = folder / "result";
+    AtmInit();
+    write_page(file, 8);
+    fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::minutes(1));
+    const auto first_page_after_reading = [&] {
+        Image image;
+        REQUIRE(ImfLoadPage(file.c_str(), 0, &image.handle) == ZOV_OK);
+        return written_header(image.handle, result);
+    };
+    first_page_after_reading();
+    Image picture;
+    CHECK(AtmLoadImage(first_page_after_reading(), result.c_str(), 0, &picture.handle) == ZOV_OK); // the same sheet
+    write_page(file, 8);
+    Image none;
+    CHECK(AtmLoadImage(first_page_after_reading(), result.c_str(), 0, &none.handle) == ZOV_TXT_PICTURE);
 }
