@@ -265,8 +265,12 @@ private:
         if (text.empty() || natural <= 0)
             return;
         constexpr double WIDEST = 2; // more comes from ink beside the word that was taken for its last letter
+        // No print is so narrow, only the text of a code in its place. Programs that search a PDF file take two of its equal
+        // letters for one when they stand closer than a tenth of their height.
+        constexpr double TALLEST = 2.5;
         const double points = word.size ? word.size : (word.box.bottom - word.box.top) / pixelsPerPoint_,
-                     high = std::max(points, 1.0) * pixelsPerPoint_, wide = width / natural;
+                     wide = width / natural, asPrinted = std::max(points, 1.0) * pixelsPerPoint_,
+                     high = word.text.size() > 1 ? std::min(asPrinted, TALLEST * wide) : asPrinted;
         cairo_matrix_t size;
         cairo_matrix_init_scale(
             &size, visible ? std::min(wide, WIDEST * high) : in_quarters(wide, pixelsPerPointAcross_), high);

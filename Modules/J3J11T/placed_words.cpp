@@ -2,14 +2,25 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <utility>
 
 #include "chr.h"
 #include "lines.h"
 #include "looks.h"
 #include "medians.h"
+#include "rects.h"
 #include "stamps_over_print.h"
 
 namespace {
+
+constexpr int POINTS_PER_INCH = 72;
+
+char16_t unicode_of(const LETTER &letter)
+{
+    char16_t character = 0;
+    ChrConv2Unicode(letter.code, &character);
+    return character;
+}
 
 int median_baseline(const std::vector<LETTER> &letters)
 {
@@ -21,10 +32,16 @@ int median_baseline(const std::vector<LETTER> &letters)
 
 } // namespace
 
-void PlacedPages::add_letter(const LETTER &letter)
+void PlacedPages::add_letter(const LETTER &letter, PlacedPage &page)
 {
     if (!letter.width || !letter.height)
         return;
+    if (const char16_t character = unicode_of(letter); character && character < u' ') { // of a two-dimensional code
+        end_word(page);
+        look_.line += character == u'\n';
+        linesOfCode_ += character == u'\n';
+        return;
+    }
     word_.push_back(letter);
     wordColors_.push_back(openColors_.empty() ? 0 : openColors_.back());
 }
@@ -49,8 +66,7 @@ void PlacedPages::end_word(PlacedPage &page)
     for (const LETTER &letter : word_) {
         const float own = float(letter.doubt & LETTER_DOUBT_MASK);
         doubt += own / float(word_.size());
-        char16_t character = 0;
-        ChrConv2Unicode(letter.code, &character);
+        const char16_t character = unicode_of(letter);
         if (character >= u'0' && character <= u'9')
             ofFigures = std::max(ofFigures, own);
         word.text += character;
@@ -64,6 +80,39 @@ void PlacedPages::end_word(PlacedPage &page)
     page.words.push_back(word);
     word_.clear();
     wordColors_.clear();
+}
+
+// The letters of a two-dimensional code stand side by side, each as high as the code. Where they hold several lines, these
+// are put below each other, with the longest as wide as the code.
+void PlacedPages::place_lines_of_code(PlacedPage &page)
+{
+    if (!linesOfCode_)
+        return;
+    const int ends = std::exchange(linesOfCode_, 0), first = look_.line - ends;
+    const auto words =
+        std::find_if(page.words.begin(), page.words.end(), [&](const PlacedWord &word) { return word.line >= first; });
+    if (words == page.words.end())
+        return;
+    RECT code = words->box;
+    std::vector<RECT> lines(size_t(ends) + 1);
+    int longest = 0;
+    for (auto word = words; word != page.words.end(); ++word) {
+        RECT &line = lines[size_t(word->line - first)];
+        line = Hull(line, word->box);
+        longest = std::max(longest, Width(line));
+        code = Bounds(code, word->box);
+    }
+    const int size = Height(code) * POINTS_PER_INCH / int(lines.size()) / std::max(page.header.resolution, 1);
+    for (auto word = words; word != page.words.end(); ++word) {
+        const int row = word->line - first, left = lines[size_t(row)].left;
+        const auto across = [&](int x) { return code.left + int(int64_t(x - left) * Width(code) / longest); };
+        const auto down = [&](int line) {
+            return code.top + int(int64_t(line) * Height(code) / int64_t(lines.size()));
+        };
+        word->box = {across(word->box.left), down(row), across(word->box.right), down(row + 1)};
+        word->baseline = word->box.bottom;
+        word->size = std::min(word->size, size);
+    }
 }
 
 static RECT pixels(const PlacedPage &page, const RECT &twips)
@@ -121,8 +170,10 @@ void PlacedPages::text_record(const std::string &tag, PlacedPage &page)
         add_ground(tag, fields, page);
     else if (tag != "ECL")
         end_word(page); // lines, cells and all that parts a text
-    if (tag == "SNL" || tag == "HNL" || tag == "FNL" || tag == "NEC" || tag == "NCR")
+    if (tag == "SNL" || tag == "HNL" || tag == "FNL" || tag == "NEC" || tag == "NCR") {
+        place_lines_of_code(page);
         ++look_.line;
+    }
 }
 
 bool PlacedPages::read(PlacedPage &page)
@@ -146,9 +197,9 @@ bool PlacedPages::read(PlacedPage &page)
             if (letter.code == CHR_SPACE)
                 end_word(page);
             else
-                add_letter(letter);
+                add_letter(letter, page);
         } else if (tag == "SHL") {
-            add_letter(reader_.GetHyphen());
+            add_letter(reader_.GetHyphen(), page);
             end_word(page);
             if (!page.words.empty())
                 page.words.back().divided = true;

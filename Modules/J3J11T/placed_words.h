@@ -47,8 +47,9 @@ public:
 private:
     void add_zone(PlacedPage &page);
     void add_ground(const std::string &tag, const std::vector<int> &fields, PlacedPage &page);
-    void add_letter(const LETTER &letter);
+    void add_letter(const LETTER &letter, PlacedPage &page);
     void end_word(PlacedPage &page);
+    void place_lines_of_code(PlacedPage &page);
     void text_record(const std::string &tag, PlacedPage &page);
 
     AtmReader reader_;
@@ -56,4 +57,5 @@ private:
     PlacedWord look_;         // of the letters that come next
     std::vector<LETTER> word_;
     std::vector<int> wordColors_, openColors_;
+    int linesOfCode_ = 0; // that have ended within the line
 };

@@ -112,6 +112,35 @@ TEST_CASE("text beneath a scan is found in every script, and hardly makes its fi
     CHECK(content_of(document).size() < 7000);
 }
 
+TEST_CASE("the lines of a two-dimensional code stay lines, and all their letters are found")
+{
+    const Folder folder;
+    const std::string result = folder / "result", document = folder / "document";
+    constexpr int LEFT = 100, WIDTH = 3, HEIGHT = 200; // each letter is a strip of the code
+    const std::string link = "https://example.com/invoices/2026/001100/DE8900110044?customer=55000077&sum=1000.00";
+    Typesetter text;
+    text.line(0, LEFT, 100, "BCD\n" + link + "\n\nMax Example");
+    for (LETTER &letter : text.letters) {
+        letter.left = uint16_t(LEFT + (letter.left - LEFT) / Typesetter::WIDTH * WIDTH);
+        letter.width = WIDTH;
+        letter.height = letter.baseline = HEIGHT;
+    }
+    atm::Page page = text.page({zone({90, 90, 310, 310}, 0)});
+    atm::lay_out_page(page);
+    AtmPage header;
+    header.width = header.height = 400;
+    header.resolution = 300;
+    REQUIRE(atm::append_to_file(result.c_str(), atm::page_records(page, header)) == ZOV_OK);
+
+    convert(result, "XML", document);
+    CHECK(values(document, "count(//*[local-name()='TextLine'])") == "3\n");
+    CHECK(values(document, "string(//*[local-name()='TextLine'][2]/*/@CONTENT)") == link + "\n");
+    convert(result, "Adobe PDF", document);
+    CHECK(output_of("pdftotext " + document + " -").find("\n" + link + "\n") != std::string::npos);
+    convert(result, "Text - Formatted", document);
+    CHECK(library_reads(document) == "BCD\n" + link + "\n\nMax Example\n");
+}
+
 TEST_CASE("a book is a package and a file with its text")
 {
     const Folder folder;
