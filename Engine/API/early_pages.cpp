@@ -61,8 +61,20 @@ ZOVERR prepare(HIMG page, const char *zones)
     return code == ZOV_OCR_NO_ZONES ? ZOV_OK : code; // a blank page has its place in the result
 }
 
+// Loading answers success though lines are lost within a page, as every fax loses some. Letters can still be read where no
+// more are missing than a fiftieth of an inch.
+bool has_lost_text(HIMG page)
+{
+    int32_t lostLines = 0;
+    IMG_INFO info{};
+    return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && ZovGetImgInfo(page, &info) == ZOV_OK &&
+           lostLines > info.yres / 50;
+}
+
 void prepare(ReadyPage &page, ZOVERR loaded, const char *zones)
 {
+    if (loaded == ZOV_OK && has_lost_text(page.image))
+        loaded = ZOV_IMF_LINE;
     (page.image ? page.damage : page.code) = loaded;
     if (page.image)
         page.code = guarded([&] { return prepare(page.image, zones); });

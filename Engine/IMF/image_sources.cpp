@@ -28,9 +28,12 @@ ZOVERR load_from_file(HIMG *out)
         return ZOV_IMG_HANDLE;
     if (!has_usable_resolution(*image))
         return ZOV_IMG_RESOLUTION;
+    int32_t lostLines = 0;
+    const ZOVERR told = ZovGetLastError(&lostLines, nullptr, 0); // of a damaged page
     PDFINFO *text = nullptr;
     if (ImfGetPdfInfo(name.c_str(), page, &text) == ZOV_OK)
         image->SetPdfInfo(text);
+    ZovSetError(told, lostLines, nullptr);
     return ZOV_OK;
 }
 

@@ -281,27 +281,28 @@ TEST_CASE("the host does not notice that the pages behind are made ready early")
     ZovSetCBProgMon(nullptr);
 }
 
-TEST_CASE("a file that was cut short is told, and the document has what could be read")
+TEST_CASE("a file that was cut short or has lost lines is told, and the document has what could be read")
 {
     Library library;
-    const std::string file = library / "cut.tif", document = library / "cut.txt";
+    const std::string cut = library / "cut.tif", damaged = library / "damaged.tif", document = library / "page.txt";
     HIMG page = nullptr;
     REQUIRE(ZovLoadImgFilePage(PAGE.c_str(), 0, &page) == ZOV_OK);
-    REQUIRE(ZovSaveImg(file.c_str(), FF_TIFNO, page, 0) == ZOV_OK);
+    REQUIRE(ZovSaveImg(cut.c_str(), FF_TIFNO, page, 0) == ZOV_OK);
+    REQUIRE(ZovSaveImg(damaged.c_str(), FF_TIFG4, page, 0) == ZOV_OK);
     ZovFreeImg(page);
-    fs::resize_file(file, fs::file_size(file) * 19 / 20);
-    const ZOVERR told = ZovLoadImgFilePage(file.c_str(), 0, &page);
-    REQUIRE(told != ZOV_OK);
-    REQUIRE(page);
-    ZovFreeImg(page);
+    fs::resize_file(cut, fs::file_size(cut) * 19 / 20);
+    std::fstream(damaged).seekp(std::streamoff(fs::file_size(damaged) * 3 / 4)) << "UUUUUUUUU";
     ZovSetTextFormat("Text - Standard");
     const auto one = [&] { return ZovProcessPage(document.c_str(), nullptr); };
     const auto all = [&] { return ZovProcessPages(document.c_str(), nullptr, nullptr); };
     for (const std::function<ZOVERR()> &process : std::vector<std::function<ZOVERR()>>{one, all}) {
-        fs::remove(document);
-        ZovSetImgFileName(file.c_str());
-        CHECK(process() == told);
-        CHECK(content(document).size() > 20);
+        for (const auto &[file, told] : {std::pair{cut, ZOV_IMF_READ}, {damaged, ZOV_IMF_LINE}}) {
+            CAPTURE(file);
+            fs::remove(document);
+            ZovSetImgFileName(file.c_str());
+            CHECK(process() == told);
+            CHECK(content(document).size() > 20);
+        }
     }
 }
 
