@@ -54,7 +54,8 @@ ZOVAPI ZOVERR SpellGetCodePage(int16_t handle, char *name, uint32_t size);
 /* ---- pages ---- */
 
 /* Corrects the misread words of a recognised page and marks the others, under the settings of their zones; the language
- * is that of SpellSetLang. The progress callback is told process 6. */
+ * is that of SpellSetLang. Letters that were read surely stay, and so does a page in another language. The progress
+ * callback is told process 6. */
 ZOVAPI ZOVERR SpellAll(HIMG image);
 ZOVAPI ZOVERR SpellGetWordNum(uint32_t *words);
 ZOVAPI ZOVERR SpellGetCorrWordNum(uint32_t *total, uint32_t *alternatives, uint32_t *confusions, uint32_t *wildcards);

@@ -25,6 +25,7 @@ namespace {
 
 constexpr size_t LONGEST = 64;
 constexpr char16_t SOFT_HYPHEN = 0xAD;
+constexpr uint8_t DOUBTFUL = 16; // a letter with less doubt was read surely
 
 // What a zone wishes: the switches in its reserved byte, and more in its control word.
 enum { ZONE_CHECK = 1, ZONE_CORRECT = 2, ZONE_ONLY_SUSPECTS = 4 };
@@ -45,6 +46,9 @@ public:
     {
         constexpr uint32_t STEP = 5;
         uint32_t reported = 0;
+        const bool doubts = letters() && has_doubt(0, size_t(count_), 1);
+        leastDoubt_ = doubts ? DOUBTFUL : 0; // an engine that never doubts says nothing by it
+        knowsLanguage_ = knows_language();
         for (first_ = 0; take_word(); first_ = last_ + 1) {
             const uint32_t percent = uint32_t(last_ * 100 / size_t(count_));
             if (percent >= reported + STEP) {
@@ -80,6 +84,30 @@ private:
             if (letter.ends & LETTER_END_WORD || word_.size() == LONGEST || last_ + 1 == size_t(count_))
                 return true;
         }
+    }
+
+    bool has_doubt(size_t first, size_t end, uint8_t least)
+    {
+        const LETTER *const page = letters();
+        return std::any_of(page + first, page + end,
+                           [&](const LETTER &letter) { return (letter.doubt & LETTER_DOUBT_MASK) >= least; });
+    }
+
+    // Whether the dictionary knows most of what was read surely. Words of another language it only spoils.
+    bool knows_language()
+    {
+        constexpr uint32_t SHORTEST = 4, ENOUGH = 100, FEW = 10;
+        uint32_t words = 0, known = 0;
+        for (first_ = 0; context_.words && words < ENOUGH && take_word(); first_ = last_ + 1) {
+            const std::u16string word = without_soft_hyphens(word_);
+            const std::u16string_view core = stripped(word, true, {});
+            if (core.size() < SHORTEST || !std::all_of(core.begin(), core.end(), ChrUIsLower) ||
+                has_doubt(first_, last_ + 1, leastDoubt_))
+                continue;
+            ++words;
+            known += context_.is_in_language(core);
+        }
+        return words < FEW || 2 * known >= words;
     }
 
     static bool goes_on(uint32_t percent)
@@ -134,7 +162,7 @@ private:
     {
         const char16_t before = first_ ? I2U(letters()[first_ - 1].code) : u'\0';
         const bool beginsSentence = before == u'.' || before == u'!' || before == u'?';
-        return zone.reserved & ZONE_CORRECT && !(zone.chk_control & ZONE_NEVER_CORRECT) &&
+        return knowsLanguage_ && zone.reserved & ZONE_CORRECT && !(zone.chk_control & ZONE_NEVER_CORRECT) &&
                (!ChrUIsUpper(stripped(word_, true, {})[0]) || beginsSentence || context_.language == LANG_GERMAN ||
                 zone.chk_control & ZONE_CORRECT_NAMES);
     }
@@ -144,13 +172,14 @@ private:
         if (word_.find(UNREAD) != word_.npos)
             return complete() && ++counts.wildcards;
         const Accept isKnown = [&](const std::u16string &word) { return verdict(word) >= CHK_FOUND; };
+        const std::span<const LETTER> read(letters() + first_, word_.size());
         std::u16string other = word_;
-        if (correct_by_alternatives({letters() + first_, word_.size()}, &zone, other, isKnown)) {
+        if (correct_by_alternatives(read, leastDoubt_, &zone, other, isKnown)) {
             write(other);
             return ++counts.alternatives;
         }
         Correction correction;
-        if (!correct_by_confusion(word_, zone, reader_of(zone), *table_, isKnown, correction))
+        if (!correct_by_confusion(read, leastDoubt_, zone, word_, reader_of(zone), *table_, isKnown, correction))
             return false;
         write(correction);
         return ++counts.confusions;
@@ -249,6 +278,8 @@ private:
     CImage &image_;
     const std::shared_ptr<const Confusions> table_;
     std::map<std::u16string, std::u16string> completed_; // answers for this page
+    uint8_t leastDoubt_ = 0;                             // of letters that may be others
+    bool knowsLanguage_ = true;
     int32_t count_ = 0, zone_ = 0;
     size_t first_ = 0, last_ = 0; // letters of the word in work
     std::u16string word_;         // a character for each of them
@@ -328,7 +359,7 @@ ZOVERR SpellGetFirstCorrWord(int16_t handle, LETTER *letters, uint32_t count, ch
             word += I2U(letters[i].code);
         context.corrections.clear();
         context.nextCorrection = 0;
-        correct_by_alternatives({letters, word.size()}, nullptr, word, [&](const std::u16string &other) {
+        correct_by_alternatives({letters, word.size()}, 0, nullptr, word, [&](const std::u16string &other) {
             uint32_t verdict;
             if (!context.check_in_section(nullptr, split(other).text, verdict) && verdict >= CHK_FOUND)
                 context.corrections.push_back(other);

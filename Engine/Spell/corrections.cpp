@@ -16,6 +16,8 @@ bool may_stand_in(const CZone *zone, uint16_t code)
     return !zone || !zone->charsetMask || (!ChrIsChrenabledInSet(code, &sets) && sets & zone->charsetMask);
 }
 
+int doubt_of(const LETTER &letter) { return letter.doubt & LETTER_DOUBT_MASK; }
+
 bool is_accepted(std::u16string word, const Accept &accept)
 {
     std::erase(word, SOFT_HYPHEN);
@@ -25,12 +27,13 @@ bool is_accepted(std::u16string word, const Accept &accept)
 // Words with one changed letter first, then with more. From the left, so that the last letters change soonest.
 class Alternatives {
 public:
-    Alternatives(std::span<const LETTER> letters, const CZone *zone, std::u16string &word, const Accept &accept)
+    Alternatives(std::span<const LETTER> letters, uint8_t leastDoubt, const CZone *zone, std::u16string &word,
+                 const Accept &accept)
         : word_(word), accept_(accept), others_(word.size())
     {
         for (size_t i = 0; i < letters.size(); ++i) {
             const uint16_t first = letters[i].alt1, second = letters[i].alt2;
-            if (!first || first == CHR_REJECTED || !may_stand_in(zone, first))
+            if (doubt_of(letters[i]) < leastDoubt || !first || first == CHR_REJECTED || !may_stand_in(zone, first))
                 continue;
             add(i, first);
             if (second && second != CHR_REJECTED)
@@ -85,18 +88,21 @@ private:
 
 } // namespace
 
-bool correct_by_alternatives(std::span<const LETTER> letters, const CZone *zone, std::u16string &word,
-                             const Accept &accept)
+bool correct_by_alternatives(std::span<const LETTER> letters, uint8_t leastDoubt, const CZone *zone,
+                             std::u16string &word, const Accept &accept)
 {
-    return Alternatives(letters, zone, word, accept).search();
+    return Alternatives(letters, leastDoubt, zone, word, accept).search();
 }
 
-bool correct_by_confusion(const std::u16string &word, const CZone &zone, int32_t recognitionModule,
-                          const Confusions &table, const Accept &accept, Correction &correction)
+bool correct_by_confusion(std::span<const LETTER> letters, uint8_t leastDoubt, const CZone &zone,
+                          const std::u16string &word, int32_t recognitionModule, const Confusions &table,
+                          const Accept &accept, Correction &correction)
 {
     auto fits = [&](char16_t letter) { return may_stand_in(&zone, U2I(letter)); };
     for (size_t place = 0; place < word.size(); ++place)
         for (size_t taken = 1; taken <= 2 && place + taken <= word.size(); ++taken) {
+            if (std::max(doubt_of(letters[place]), doubt_of(letters[place + taken - 1])) < leastDoubt)
+                continue;
             const std::vector<std::u16string> *meant = table.meant(recognitionModule, word.substr(place, taken));
             for (size_t i = 0; meant && i < meant->size(); ++i) {
                 const std::u16string &given = (*meant)[i];

@@ -1,6 +1,7 @@
 // Other readings of a misread word, of which a dictionary must know one.
 //
-// They come from the letters' own alternatives, or from the table of confusions.
+// They come from the letters' own alternatives, or from the table of confusions. Letters with less than `leastDoubt`
+// stay as they were read.
 #pragma once
 
 #include <functional>
@@ -24,9 +25,10 @@ using Accept = std::function<bool(const std::u16string &word)>;
 
 // `letters` are those of the word, one for each character of `word`. The new word is as long. Null zone: any character
 // may stand there.
-bool correct_by_alternatives(std::span<const LETTER> letters, const CZone *zone, std::u16string &word,
-                             const Accept &accept);
-bool correct_by_confusion(const std::u16string &word, const CZone &zone, int32_t recognitionModule,
-                          const Confusions &table, const Accept &accept, Correction &correction);
+bool correct_by_alternatives(std::span<const LETTER> letters, uint8_t leastDoubt, const CZone *zone,
+                             std::u16string &word, const Accept &accept);
+bool correct_by_confusion(std::span<const LETTER> letters, uint8_t leastDoubt, const CZone &zone,
+                          const std::u16string &word, int32_t recognitionModule, const Confusions &table,
+                          const Accept &accept, Correction &correction);
 
 } // namespace spell

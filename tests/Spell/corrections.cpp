@@ -62,11 +62,11 @@ TEST_CASE("Readings of a word come in order, few changes first")
         return false;
     };
     std::u16string word(3, u'x');
-    CHECK(!spell::correct_by_alternatives({letters, 3}, nullptr, word, list));
+    CHECK(!spell::correct_by_alternatives({letters, 3}, 0, nullptr, word, list));
     CHECK(all == u"ex xi xt ");
     all.clear();
     word.assign(9, u'x');
-    CHECK(!spell::correct_by_alternatives(letters, nullptr, word, list));
+    CHECK(!spell::correct_by_alternatives(letters, 0, nullptr, word, list));
     CHECK(all == u"ex xi xt ei et ");
 }
 
@@ -123,6 +123,40 @@ TEST_CASE("Misread words of a page are corrected, and lose nothing of their line
     uint32_t total, alternatives, confusions, wildcards;
     SpellGetCorrWordNum(&total, &alternatives, &confusions, &wildcards);
     CHECK((total == 6 && alternatives == 1 && confusions == 4 && wildcards == 1));
+}
+
+TEST_CASE("What was read surely stays, and so do the words of another language")
+{
+    Start start;
+    Table file(u"\xFEFFRM_OMNIFONT_KEL\r\nrn m\r\n");
+    SpellSetLang(0);
+    SpellEnable(1);
+    spell::load_confusions(Table::NAME);
+    struct {
+        const char16_t *text;
+        uint8_t doubt; // of the last word
+        const char16_t *corrected;
+    } const cases[] = {
+        {u"look at tbe", 15, u"look at tbe\n"},
+        {u"look at tbe", 16, u"look at the\n"},
+        {u"on the farrn", 15, u"on the farrn\n"},
+        {u"on the farrn", 16, u"on the farm\n"},
+        {u"gestern haben einige alte leute nicht mehr gewusst wohin ihre kinder gegangen sind farrn", 100,
+         u"gestern haben einige alte leute nicht mehr gewusst wohin ihre kinder gegangen sind farrn\n"},
+    };
+    for (const auto &test : cases) {
+        Page page(test.text, zone_to_correct());
+        int32_t count;
+        LETTER *const letters = page.image().GetText(&count);
+        ChkMarkWordEnds(letters, uint32_t(count));
+        bool inLast = true;
+        for (LETTER *letter = letters + count; letter-- > letters; inLast = inLast && !letter->spaces) {
+            letter->doubt |= inLast ? test.doubt : 1;
+            letter->alt1 = letter->code == U2I(u'b') ? U2I(u'h') : 0;
+        }
+        CHECK(SpellAll(page.handle()) == ZOV_OK);
+        CHECK(text_of(page) == test.corrected);
+    }
 }
 
 TEST_CASE("Only what a zone allows is corrected, and a host can stop the work")
