@@ -89,6 +89,7 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
     const Letters dots = Reading(u"e a e b e c\ne d e e e f", 400).letters;
     for (LETTER &letter : bullets)
         letter.origin += letter.code == U2I(u'\x2022'); // a font of their own
+    const Letters scan = Reading(u"Received\nJ. Smith 5 a\nB. Miller 7 c").letters;
     const struct {
         const char *what;
         Letters layer, read;
@@ -109,6 +110,7 @@ TEST_CASE("Typed text corrects what was read, unless it is wrong itself")
         {"nothing typed", {}, read, text_of(read), 0},
         {"a letter with its neighbours' ink", page.letters, spread, TEXT, 0},
         {"a ruling line read as a letter", page.letters, joined(page.letters, Reading(u"|", 600).letters), TEXT, 0},
+        {"only a stamp above a scan is typed", Reading(u"Received").letters, scan, text_of(scan), 0},
         {"bullets read as letters", joined(page.letters, bullets), joined(page.letters, dots),
          TEXT + u"\n\x2022 a \x2022 b \x2022 c\n\x2022 d \x2022 e \x2022 f", 0},
     };

@@ -1,5 +1,6 @@
-// Typed text is right, whatever was read. But many layers were read themselves, when the page was scanned: then the words
-// of today's reading stay, except where only the layer has words that a dictionary knows.
+// Typed text is right, whatever was read; where it is a mere stamp on a scan, the rest is read as without it. But many
+// layers were read themselves, when the page was scanned: then the words of today's reading stay, except where only the
+// layer has words that a dictionary knows.
 #include "Vote/TextLayer/word_choice.h"
 
 #include <algorithm>
@@ -11,6 +12,20 @@ namespace voting {
 namespace {
 
 uint16_t first_code(const CVoteRes &result, uint32_t object) { return result.GetVoteString()[result[object].start]; }
+
+// Other methods than the one for print read marks and codes.
+bool is_print(const CVoteObj &object)
+{
+    const uint32_t method = object.origin >> LETTER_ORIGIN_FM_SHIFT & LETTER_ORIGIN_FM_MASK;
+    return method == FM_DEFAULT || method == FM_OMNIFONT;
+}
+
+// A printed character that was read with some certainty.
+bool is_certain(const CVoteRes &result, uint32_t object)
+{
+    return is_print(result[object]) && !result[object].Has(VOTE_DOUBTFUL) &&
+           CVChrExpert::IsAlphaNumeric(first_code(result, object));
+}
 
 // The words of one side in a place.
 class Text {
@@ -53,15 +68,14 @@ public:
                           [](uint16_t a, uint16_t b) { return uint8_t(a) == uint8_t(b); });
     }
 
-    // Printed characters that were read with some certainty. Other methods than the one for print read marks and codes.
+    // More than a speck or a ruling line.
     bool is_certain() const
     {
         uint32_t characters = 0;
         for (uint32_t i = words_.first(chosen_.front()); i < words_.end(chosen_.back()); ++i) {
-            const uint32_t method = result_[i].origin >> LETTER_ORIGIN_FM_SHIFT & LETTER_ORIGIN_FM_MASK;
-            if (method != FM_DEFAULT && method != FM_OMNIFONT)
+            if (!is_print(result_[i]))
                 return true;
-            characters += !result_[i].Has(VOTE_DOUBTFUL) && CVChrExpert::IsAlphaNumeric(first_code(result_, i));
+            characters += voting::is_certain(result_, i);
         }
         return characters > 1;
     }
@@ -91,10 +105,24 @@ bool mends(const Text &layer, const Text &read, bool doubts)
            layer.is_like(read) && !layer.has_other_accents(read);
 }
 
-Source choose(const Text &layer, const Text &read, bool typed, bool doubts)
+// Whether the layer has all print of the page, not just a stamp or half of it. Typed pages lacked up to 2% of the
+// certain characters, the text of pictures; scans with typed lines 12% and more.
+bool covers_page(const CVoteRes &read, const Words &words, const Places &places)
 {
-    if (layer.empty()) // a picture's text, or ruling lines that look like letters
-        return !typed || read.is_certain() ? Source::READ : Source::NONE;
+    constexpr uint32_t MOST_MISSING = 5; // per cent
+    uint32_t count = 0, missing = 0;
+    for (uint32_t i = 0; i < read.GetObjNum(); ++i)
+        if (is_certain(read, i)) {
+            ++count;
+            missing += places.places[places.ofRead[words.of(i)]].layer.empty();
+        }
+    return missing * 100 <= MOST_MISSING * count;
+}
+
+Source choose(const Text &layer, const Text &read, bool typed, bool typedWhole, bool doubts)
+{
+    if (layer.empty()) // on a typed page a picture's text, or ruling lines that look like letters
+        return !typedWhole || read.is_certain() ? Source::READ : Source::NONE;
     if (read.empty())
         return typed || layer.has_only_known_words() ? Source::LAYER : Source::NONE;
     if (layer.has_rejected() || layer == read)
@@ -146,10 +174,10 @@ std::vector<Source> choose_sources(const CVoteSync &sync, const Words &layer, co
                                    bool typed)
 {
     const CVoteRes &a = *sync.GetResultA(), &b = *sync.GetResultB();
-    const bool doubts = has_doubts(b);
+    const bool doubts = has_doubts(b), typedWhole = typed && covers_page(b, read, places);
     std::vector<Source> sources;
     for (const Place &place : places.places)
-        sources.push_back(choose(Text(a, layer, place.layer), Text(b, read, place.read), typed, doubts));
+        sources.push_back(choose(Text(a, layer, place.layer), Text(b, read, place.read), typed, typedWhole, doubts));
     if (!typed)
         drop_lone_words(a, layer, places, sources);
     return sources;
