@@ -29,7 +29,17 @@ RECT write_text(Pix *page, int x, int y, int width, int size, const char *text)
     return {x, y, x + w, y + h};
 }
 
-RECT with_margin(const RECT &r) { return {r.left - MARGIN, r.top - MARGIN, r.right + MARGIN, r.bottom + MARGIN}; }
+void draw_frame(Pix *page, const RECT &r)
+{
+    Box *box = boxCreate(r.left, r.top, r.right - r.left, r.bottom - r.top);
+    pixRenderBox(page, box, 3, L_SET_PIXELS);
+    boxDestroy(&box);
+}
+
+RECT with_margin(const RECT &r, int margin = MARGIN)
+{
+    return {r.left - margin, r.top - margin, r.right + margin, r.bottom + margin};
+}
 
 void add_zone(CImage &page, const RECT &rect)
 {
@@ -124,6 +134,8 @@ TEST_CASE("the zones of a form follow its print")
         CHECK(same->Zone(0).rect.left == form.zones[0].left);
         same->FreeZoneBuffer();
         CHECK(ImgAutoZonePosition(same.get()) == ZOV_IMG_NOTHING_FOUND);
+        add_zone(*same, {INT32_MIN, -5, INT32_MAX, -1}); // beside the page
+        CHECK(ImgAutoZonePosition(same.get()) == ZOV_IMG_NOTHING_FOUND);
     }
 }
 
@@ -137,19 +149,15 @@ TEST_CASE("zones drawn around frames follow them; others stay where they are")
     PixPtr form(pixCreate(WIDTH, HEIGHT, 1));
     for (int i = 0; i < FRAMES; ++i) {
         const RECT r = frame(i);
-        Box *box = boxCreate(r.left + DX, r.top + DY, r.right - r.left, r.bottom - r.top);
-        pixRenderBox(form.get(), box, 3, L_SET_PIXELS);
-        boxDestroy(&box);
+        draw_frame(form.get(), {r.left + DX, r.top + DY, r.right + DX, r.bottom + DY});
         write_text(form.get(), r.left + DX + 40, r.top + DY + 40, 700, 12,
                    "Name and first name of the person who applies");
     }
     for (const int margin : {5, 0, -8}) {
         CAPTURE(margin);
         const auto page = image_of(form.get());
-        for (int i = 0; i < FRAMES; ++i) {
-            const RECT r = frame(i);
-            add_zone(*page, {r.left - margin, r.top - margin, r.right + margin, r.bottom + margin});
-        }
+        for (int i = 0; i < FRAMES; ++i)
+            add_zone(*page, with_margin(frame(i), margin));
         const bool around = margin > 0;
         CHECK(ImgAutoZonePosition(page.get()) == (around ? ZOV_OK : ZOV_IMG_NOTHING_FOUND));
         const RECT &zone = page->Zone(0).rect;
@@ -169,4 +177,56 @@ TEST_CASE("the rows of a table that reaches the page's edge move with it")
     std::vector<int32_t> rows(form.rows.size());
     REQUIRE(page->GetTableInfo(page->ZoneCount() - 1)->GetHSplitters(rows.data()) == ZOV_OK);
     CHECK(rows == form.rows);
+}
+
+TEST_CASE("no zone of a form ends beside its field, wherever the sheet lies")
+{
+    constexpr int WHITE = 20, CUT = 19; // pixels: so far off, zones cut their frames, but no text yet
+    Form form;
+    for (const RECT &frame : {RECT{300, 900, 380, 980}, RECT{900, 900, 980, 980}, RECT{300, 1300, 2100, 1700}}) {
+        draw_frame(form.page.get(), frame);
+        form.zones.push_back(with_margin(frame, WHITE));
+    }
+    for (const int y : {460, 660, 2660})
+        form.zones.push_back(
+            with_margin(write_text(form.page.get(), 700, y, 900, 12, "Anderson Trading London"), WHITE + 10));
+    for (const int dx : {-CUT, -10, 0, 10, CUT})
+        for (const int dy : {-CUT, -10, 0, 10, CUT}) {
+            CAPTURE(dx);
+            CAPTURE(dy);
+            const auto page = copy_of(form, dx, dy, false);
+            const bool fits = std::abs(dx) < CUT && std::abs(dy) < CUT;
+            CHECK(ImgAutoZonePosition(page.get()) == (fits ? ZOV_IMG_NOTHING_FOUND : ZOV_OK));
+            const RECT &zone = page->Zone(0).rect, &before = form.zones[0];
+            CHECK(std::abs(zone.left - before.left - dx) < CUT);
+            CHECK(std::abs(zone.top - before.top - dy) < CUT);
+        }
+}
+
+TEST_CASE("zones stay where they are when several places would do")
+{
+    constexpr int BOXES = 8, APART = 70;
+    Form form;
+    for (int i = 0; i < BOXES; ++i) {
+        const RECT box = {300, 900 + i * APART, 340, 940 + i * APART};
+        draw_frame(form.page.get(), box);
+        if (i > 1 && i < BOXES - 2)
+            form.zones.push_back(with_margin(box, 5));
+    }
+    const auto page = copy_of(form, 0, APART / 2, false);
+    CHECK(ImgAutoZonePosition(page.get()) == ZOV_IMG_NOTHING_FOUND);
+    CHECK(page->Zone(0).rect.top == form.zones[0].top);
+}
+
+TEST_CASE("the rows of a table come to lie between its lines, however much white is around the zones")
+{
+    constexpr int WHITE = 40, DY = 38;
+    Form form = draw_form(true);
+    for (RECT &zone : form.zones)
+        zone = with_margin(zone, WHITE);
+    for (int &row : form.rows)
+        row += WHITE;
+    const auto page = copy_of(form, 0, DY, false);
+    REQUIRE(ImgAutoZonePosition(page.get()) == ZOV_OK);
+    CHECK(std::abs(page->Zone(0).rect.top - form.zones[0].top - DY) <= 30);
 }
