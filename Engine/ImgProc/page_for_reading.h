@@ -12,7 +12,8 @@
 //     without stamps, watermarks and the dots of tints    overprint/even_page.cpp
 //     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
 //       paper and what shows through have their own
-//     dots of needle printers become strokes              dots/join_dots.cpp
+//     dots of needle printers become strokes, on grey     dots/needle_words.cpp, join_dots.cpp
+//       pages before they are cut
 //     screens of a page that came in black and white      dots/screens.cpp
 //     dust                                                cleaning/dust.cpp
 //
@@ -23,6 +24,7 @@
 //     white print on dark boxes and bars                  white_print/dark_boxes.cpp, inversion.cpp
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "img.h"
@@ -37,6 +39,8 @@ struct PageLook {
 // ImgConvert2BW with local thresholds. A page that lost the dots of its tints is tinted: its paler print is no pattern.
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
                          bool isTinted);
+// without_dots(), but for those of needle printers: they stay as they are.
+std::shared_ptr<CImage> with_open_dots(CImage *page);
 // Whether without_dots() takes dots out of the page, not only stamps and watermarks.
 bool is_tinted_by_dots(CImage *page);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.
@@ -53,6 +57,8 @@ ZOVERR ClearScreens(CImage *image);
 // The letters of needle printers are rows of dots that often do not touch. On a black-and-white page of such print they
 // become strokes, which finding and reading text need; `joined` says so. Other pages stay as they are.
 ZOVERR JoinDots(CImage *image, bool &joined);
+// The same for each word by itself, so that it may stand beside common print. The page has to claim its true resolution.
+ZOVERR JoinDotsOfWords(CImage *image);
 
 // Takes the specks out of a 1-bit page that is covered with them; other pages stay as they are.
 ZOVERR ClearDust(CImage *image);

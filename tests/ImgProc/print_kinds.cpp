@@ -4,6 +4,7 @@
 #include <functional>
 #include <random>
 
+#include "ImgProc/dots/needle_words.h"
 #include "ImgProc/page_for_reading.h"
 #include "ImgProc/set_text.h"
 #include "img.h"
@@ -170,6 +171,8 @@ TEST_CASE(
         bool joined = false;
         CHECK(JoinDots(image_of(page).get(), joined) == ZOV_OK);
         CHECK(joined == isNeedlePrint);
+        if (!isNeedlePrint)
+            CHECK(find_needle_words(image_of(page).get(), true).empty());
     }
 }
 

@@ -17,6 +17,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
 #include "IMG/pixel_sum.h"
+#include "ImgProc/dots/needle_words.h"
 #include "ImgProc/page_for_reading.h"
 #include "ImgProc/white_print/dark_boxes.h"
 #include "Platform/locks.h"
@@ -302,13 +303,26 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         return nullptr;
     made->sourceSum_ = sum;
     PageLook look;
-    const std::shared_ptr<CImage> even = settings.binarization == IMG_CONV_AUTO ? without_dots(&image) : nullptr;
-    CImage &source = even ? *even : image;
-    const bool built = bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
-                               : convert(source, *made, enhancement, look);
+    const bool hasThresholds = !bilevel && settings.binarization == IMG_CONV_AUTO;
+    std::shared_ptr<CImage> even = hasThresholds ? with_open_dots(&image) : nullptr;
+    if (even && joinsDots)
+        even = without_dots(&image);
+    const auto build = [&] {
+        return bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
+                       : convert(even ? *even : image, *made, enhancement, look);
+    };
+    if (!build())
+        return nullptr;
+    if (hasThresholds && !even && joinsDots && may_show_needle_print(made.get())) {
+        even = without_dots(&image);
+        if (even && !build())
+            return nullptr;
+    }
     bool joined = false;
-    if (!built || (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
-        (joined && !bilevel && !join_evenly(source, *made, enhancement)) || (key & CLEANED && !joined && !clean(*made)))
+    if ((joinsDots && bilevel && !SetImgErrorCode(JoinDotsOfWords(made.get()))) ||
+        (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||
+        (joined && !bilevel && !join_evenly(even ? *even : image, *made, enhancement)) ||
+        (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
     return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
                                     (even ? BINMODE_EVEN_TINTS : 0) | (joinsDots ? LOOKED_FOR_DOTS : 0) |
@@ -370,7 +384,7 @@ CImage *BinCache::recognition() const
         copy = new_image(0);
         bool joined = false;
         if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) ||
-            !SetImgErrorCode(JoinDots(copy.get(), joined)))
+            !SetImgErrorCode(JoinDotsOfWords(copy.get())) || !SetImgErrorCode(JoinDots(copy.get(), joined)))
             return nullptr;
         bin = copy.get();
         found = joined ? BINMODE_JOINED_DOTS : 0;
@@ -391,6 +405,8 @@ CImage *BinCache::recognition() const
         !(found & BINMODE_PATTERN_LEFT_OUT))
         binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
                        found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN, even ? stamps_over_print(&image) : nullptr);
+    if (!even && join_needle_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement))
+        bin->binKey_ |= BINMODE_JOINED_DOTS;
     if (settings.invert == IMG_INVERT_AUTO)
         turn_light_print(*bin, source, settings.resolutionEnhancement, darkBoxes.get());
     return bin;

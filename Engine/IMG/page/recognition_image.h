@@ -18,3 +18,6 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
 // below them as it is: their own words are read apart.
 void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper,
                     const StampsOverPrint &stamps = nullptr);
+// Makes strokes of the dots in zones whose filling method says that they are such print: a page with a single number hardly shows
+// it. Answers whether there were any; the page's greys do not fit the image then.
+bool join_needle_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement);

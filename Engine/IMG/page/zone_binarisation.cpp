@@ -10,6 +10,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/job_copy.h"
 #include "IMG/page/recognition_image.h"
+#include "ImgProc/dots/needle_words.h"
 #include "ImgProc/page_for_reading.h"
 #include "decomp.h"
 #include "imgproc.h"
@@ -86,6 +87,18 @@ std::unique_ptr<CImage> binarize_rect(CImage &image, const RECT &rect, int32_t m
 
 namespace {
 
+// A black-and-white image may be larger than what it was made from, by half or twice.
+double enlargement(const CImage &bin, const CImage &source)
+{
+    return (source.Width() / 2 + 2 * bin.Width()) / source.Width() * 0.5;
+}
+
+RECT on_source(const RECT &zone, double enlarged)
+{
+    return {int32_t(zone.left / enlarged), int32_t(zone.top / enlarged), int32_t(zone.right / enlarged),
+            int32_t(zone.bottom / enlarged)};
+}
+
 // Cut like black print, white letters on a shade drown in its noise. So the part is cut inverted, and turned back.
 std::unique_ptr<CImage> binarize_white_print(CImage &source, const RECT &rect, uint16_t brightness, int32_t enhancement)
 {
@@ -105,8 +118,7 @@ public:
     ZoneCuts(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement, Paper paper,
              const StampsOverPrint &stamps)
         : bin_(bin), source_(source), brightness_(brightness), enhancement_(enhancement), paper_(paper),
-          stamps_(stamps), factor_((source.Width() / 2 + 2 * bin.Width()) / source.Width() * 0.5),
-          parts_(size_t(bin.ZoneCount()))
+          stamps_(stamps), factor_(enlargement(bin, source)), parts_(size_t(bin.ZoneCount()))
     {
     }
 
@@ -142,15 +154,9 @@ public:
 
 private:
     const RECT &zone_of(size_t i) const { return bin_.Zone(int32_t(i)).rect; }
-    RECT on_source(size_t i) const
-    {
-        const RECT &zone = zone_of(i);
-        return {int32_t(zone.left / factor_), int32_t(zone.top / factor_), int32_t(zone.right / factor_),
-                int32_t(zone.bottom / factor_)};
-    }
     bool is_cut(size_t i) const
     {
-        const RECT rect = on_source(i);
+        const RECT rect = on_source(zone_of(i), factor_);
         const auto isHere = [&](const StampOverPrint &stamp) { return is_zone_of_stamp(rect, stamp.place); };
         return !is_picture(bin_.Zone(int32_t(i))) && width_of(rect) >= SMALLEST_ZONE &&
                height_of(rect) >= SMALLEST_ZONE &&
@@ -167,7 +173,7 @@ private:
 
     std::unique_ptr<CImage> cut(size_t i, CImage &source) const
     {
-        const RECT rect = on_source(i);
+        const RECT rect = on_source(zone_of(i), factor_);
         std::unique_ptr<CImage> part =
             has_white_print(bin_, zone_of(i))
                 ? binarize_white_print(source, rect, brightness_, enhancement_)
@@ -194,6 +200,38 @@ void binarize_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t en
     ZoneCuts cuts(bin, source, brightness, enhancement, paper, stamps);
     cuts.cut_beside();
     cuts.put_on_page();
+}
+
+bool join_needle_zones(CImage &bin, CImage &source, uint16_t brightness, int32_t enhancement)
+{
+    const double enlarged = enlargement(bin, source);
+    const bool isPlain = source.BitsPerPixel() == 1 || (source.BitsPerPixel() == 8 && !source.IsPalette());
+    bool any = false;
+    for (int32_t i = 0; i < bin.ZoneCount(); ++i) {
+        const RECT &zone = bin.Zone(i).rect, rect = Intersect(on_source(zone, enlarged), source.Bounds());
+        if (bin.Zone(i).fm != FM_DOT9 || Empty(rect))
+            continue;
+        CImage part;
+        if (isPlain ? !part.GetImageArea(&source, &rect, nullptr, IMG_STRETCH_DELETE)
+                    : !part.ConvertImageArea(&source, 8, &rect))
+            return any;
+        const std::vector<RECT> words = find_needle_words(&part, true);
+        if (words.empty())
+            continue;
+        join_needle_words(part, words);
+        std::unique_ptr<CImage> cut;
+        if (part.BitsPerPixel() > 1 &&
+            !(cut = binarize_rect(part, part.Bounds(), IMG_CONV_AUTO, brightness, 0, enhancement, Paper::PLAIN)))
+            return any;
+        for (const RECT &word : words) {
+            const auto there = [=](int32_t place) { return int32_t(place * enlarged); };
+            const RECT from = {there(word.left), there(word.top), there(word.right), there(word.bottom)};
+            const RECT to = {zone.left + from.left, zone.top + from.top, zone.left + from.right,
+                             zone.top + from.bottom};
+            any |= Contains(bin.Bounds(), to) && bin.CopyRect(&to, cut ? cut.get() : &part, &from, IMG_STRETCH_DELETE);
+        }
+    }
+    return any;
 }
 
 ZOVERR ImgBinarizeRect(HIMG handle, const RECT *rect, int32_t mode, uint16_t brightness, uint16_t threshold,

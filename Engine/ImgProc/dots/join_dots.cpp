@@ -1,25 +1,32 @@
-// A page is blurred by half the distance of the pins, and cut where a stroke of dots is half as dark as it gets. Where
+// Words of dots that are found beside other print are blurred one by one. Where none are, because the page claims a wrong
+// resolution, say, it is looked at as a whole.
+//
+// It is blurred by half the distance of the pins, and cut where a stroke of dots is half as dark as it gets. Where
 // letters were in pieces these grow together, so that shapes become much higher. Letters of common print may at most meet
 // their neighbours, which are no higher. The dots of a picture also grow together, but to no lines of letters, and the text
 // beside it does not: the inch of the page with most shapes has to show it, that with fewest, and one between them.
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <memory>
 #include <vector>
 
 #include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
 #include "IMG/marks.h"
 #include "ImgProc/black_white/ink_blur.h"
 #include "ImgProc/black_white/letter_count.h"
+#include "ImgProc/dots/needle_words.h"
 #include "ImgProc/dots/text_test.h"
 #include "ImgProc/page_for_reading.h"
+#include "joined_cells.h"
 #include "medians.h"
 #include "qvkit/kernels.h"
 #include "rects.h"
 
 namespace {
 
-constexpr double PINS_PER_INCH = 72;
+constexpr double SPREAD = 0.45; // of the pins' distance
 
 double stated_pin_distance(const CImage *page) { return std::min(page->XRes(), page->YRes()) / PINS_PER_INCH; }
 
@@ -30,15 +37,15 @@ std::vector<RECT> shapes_of(CImage *page, const RECT &area)
     return shapes;
 }
 
-// Half as dark as strokes are.
-int threshold_of(const std::vector<uint8_t> &shares)
+// How dark strokes are. `others` pixels may be darker: those of rules, say.
+int level_of_strokes(const std::vector<uint8_t> &shares, size_t others = 0)
 {
     constexpr int PERCENT = 60; // of the pixels that are not nearly white lie below a stroke's darkness
-    std::vector<int64_t> levels(LEVELS + 1);
+    std::array<int64_t, 256> levels{};
     for (const uint8_t share : shares)
         ++levels[share];
-    int darkest = LEVELS;
-    while (darkest > 0 && !levels[size_t(darkest)])
+    int darkest = 255;
+    for (int64_t darker = 0; darkest > 0 && (darker += levels[size_t(darkest)]) <= int64_t(others);)
         --darkest;
     int level = darkest / 4;
     int64_t dark = 0, lighter = 0;
@@ -46,17 +53,16 @@ int threshold_of(const std::vector<uint8_t> &shares)
         dark += levels[size_t(i)];
     while (level < darkest && 100 * lighter < PERCENT * dark)
         lighter += levels[size_t(++level)];
-    return level / 2;
+    return level;
 }
 
 std::unique_ptr<CImage> joined(CImage *image, const RECT &area, double pin)
 {
-    constexpr double SPREAD = 0.45; // of the pins' distance
     auto part = std::make_unique<CImage>();
     check(part->GetImageArea(image, &area, nullptr, IMG_STRETCH_DELETE));
     const LockedPixels page(image), strokes(part.get());
     const std::vector<uint8_t> shares = blur(page, area, SPREAD * pin);
-    const int threshold = threshold_of(shares);
+    const int threshold = level_of_strokes(shares) / 2;
     const uint8_t *share = shares.data();
     for (int y = 0; y < strokes.height; ++y) {
         uint8_t *const line = strokes.line(y);
@@ -215,7 +221,54 @@ bool makes_letters(CImage *image, CImage *strokes)
     return letters.on(strokes, nullptr).all > 2 * letters.on(image, nullptr).all;
 }
 
+// Thin rows of dots come out pale, and would pass for the dirt of the paper. So strokes become as dark as the dots were.
+void join_grey_words(const BitmapView &page, const std::vector<RECT> &words, double spread)
+{
+    constexpr size_t DARK = 50; // part of the pixels: the middle of the dots, or rules
+    constexpr size_t LIGHT = 4; // part of the pixels that is surely paper
+    std::vector<uint8_t> before, inks;
+    for (const RECT &word : words)
+        each_cell(word, [&](int x, int y) { before.push_back(page.line(y)[x]); });
+    const int paper = value_at(before, before.size() - 1 - before.size() / LIGHT);
+    const int ink = paper - value_at(before, before.size() / DARK);
+    for (const RECT &word : words)
+        for (const uint8_t grey : blur_grey(page, word, spread))
+            inks.push_back(uint8_t(std::max(0, paper - grey)));
+    const int strokes = std::max(1, level_of_strokes(inks, inks.size() / DARK));
+    const uint8_t *blurred = inks.data();
+    for (const RECT &word : words)
+        each_cell(word, [&](int x, int y) {
+            page.line(y)[x] = uint8_t(std::max(paper - ink, paper - *blurred++ * std::max(ink, strokes) / strokes));
+        });
+}
+
+// All words are cut alike: a short one has too few strokes to tell how dark they are.
+void join_black_words(const BitmapView &page, const std::vector<RECT> &words, double spread)
+{
+    constexpr size_t RULES = 50; // part of the pixels that they have at most
+    std::vector<uint8_t> shares;
+    for (const RECT &word : words) {
+        const std::vector<uint8_t> blurred = blur(page, word, spread);
+        shares.insert(shares.end(), blurred.begin(), blurred.end());
+    }
+    const int threshold = level_of_strokes(shares, shares.size() / RULES) * 2 / 5;
+    const uint8_t *share = shares.data();
+    for (const RECT &word : words)
+        each_cell(word, [&](int x, int y) {
+            uint8_t &pixels = page.line(y)[x / 8];
+            const uint8_t bit = uint8_t(0x80 >> x % 8);
+            pixels = uint8_t(*share++ > threshold ? pixels | bit : pixels & ~bit);
+        });
+}
+
 } // namespace
+
+void join_needle_words(CImage &page, const std::vector<RECT> &words)
+{
+    const LockedPixels pixels(&page);
+    const double spread = SPREAD * plausible_resolution(page.YRes()) / PINS_PER_INCH;
+    (page.BitsPerPixel() == 1 ? join_black_words : join_grey_words)(pixels, words, spread);
+}
 
 ZOVERR JoinDots(CImage *image, bool &done)
 {
@@ -239,5 +292,15 @@ ZOVERR JoinDots(CImage *image, bool &done)
         for (int y = 0; y < to.height; ++y)
             std::copy_n(from.line(y), (to.width + 7) / 8, to.line(y));
         done = true;
+    });
+}
+
+ZOVERR JoinDotsOfWords(CImage *image)
+{
+    return status_of([&] {
+        if (!may_show_needle_print(image))
+            return;
+        if (const std::vector<RECT> words = find_needle_words(image); !words.empty())
+            join_needle_words(*image, words);
     });
 }

@@ -1,4 +1,5 @@
-// The greys of a page without what hides its print: stamps, watermarks, and the dots of tints, in this order.
+// The greys of a page without what hides its print: stamps, watermarks, and the dots of tints, in this order. The dots of needle
+// printers are print, and become strokes.
 #include <array>
 #include <memory>
 #include <vector>
@@ -6,6 +7,7 @@
 #include "IMG/image_calls.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/black_white/last_pages.h"
+#include "ImgProc/dots/needle_words.h"
 #include "ImgProc/overprint/grey_screens.h"
 #include "ImgProc/overprint/stamps.h"
 #include "ImgProc/overprint/watermarks.h"
@@ -25,6 +27,7 @@ std::unique_ptr<CImage> greys_of(CImage *image)
 struct Key {
     uint64_t pixels;
     std::array<int32_t, 2> resolution; // how large print, ink and dots are
+    bool joinsDots;
     bool operator==(const Key &) const = default;
 };
 
@@ -33,35 +36,40 @@ struct EvenPage {
     std::vector<StampOverPrint> stamps{};
 };
 
-EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks)
+EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, Watermarks &marks,
+                        const std::vector<RECT> &needleWords)
 {
     const bool hasStamps = stamps.find(), hasMarks = marks.find();
-    if (!hasStamps && !hasMarks && !screens.any())
+    if (!hasStamps && !hasMarks && !screens.any() && needleWords.empty())
         return {};
     std::shared_ptr<CImage> greys = greys_of(image);
     std::vector<StampOverPrint> taken = hasStamps ? stamps.clear_from(*greys) : std::vector<StampOverPrint>();
-    if (taken.empty() && !hasMarks && !screens.any())
+    if (taken.empty() && !hasMarks && !screens.any() && needleWords.empty())
         return {};
     if (hasMarks)
         marks.clear_from(*greys);
     if (screens.any())
         screens.clear_from(*greys);
+    if (!needleWords.empty())
+        join_needle_words(*greys, needleWords);
     return {std::move(greys), std::move(taken)};
 }
 
 // Layout, recognition and engines ask for the same page.
-std::shared_ptr<EvenPage> even_page(CImage *image)
+std::shared_ptr<EvenPage> even_page(CImage *image, bool joinsDots = true)
 {
     if (image->BitsPerPixel() < 8 || image->IsPalette())
         return nullptr;
     const Screens screens(image);
     Stamps stamps(image);
     Watermarks marks(image);
-    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any())
+    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any() && !joinsDots)
         return nullptr;
     static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
-    return last.get({pixel_sum(*image), {image->XRes(), image->YRes()}},
-                    [&] { return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks)); });
+    return last.get({pixel_sum(*image), {image->XRes(), image->YRes()}, joinsDots}, [&] {
+        const std::vector<RECT> needleWords = joinsDots ? find_needle_words(image) : std::vector<RECT>();
+        return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks, needleWords));
+    });
 }
 
 } // namespace
@@ -78,6 +86,13 @@ StampsOverPrint stamps_over_print(CImage *page)
     std::shared_ptr<EvenPage> even;
     status_of([&] { even = even_page(page); });
     return even && !even->stamps.empty() ? StampsOverPrint(even, &even->stamps) : nullptr;
+}
+
+std::shared_ptr<CImage> with_open_dots(CImage *page)
+{
+    std::shared_ptr<EvenPage> even;
+    status_of([&] { even = even_page(page, false); });
+    return even ? even->greys : nullptr;
 }
 
 bool is_tinted_by_dots(CImage *page)
