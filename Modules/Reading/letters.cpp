@@ -195,6 +195,17 @@ Ratios measure_ratios(std::span<const Line> lines, const Ratios &usual = {0.95f,
 
 bool alike(float a, float b, float tolerance) { return std::abs(a - b) <= tolerance * b; }
 
+// Of letters that do not tell how high a capital is: "it" may be all that a field holds.
+float highest_letter(std::span<const Line> lines)
+{
+    float highest = 0;
+    for (const Line &line : lines)
+        for (const ReadLetter &letter : *line.letters)
+            if (ChrIsAlNum(letter.code))
+                highest = std::max(highest, line.baseline.at(letter.box) - float(letter.box.top));
+    return highest;
+}
+
 // Sizes that differ less than measuring allows are equal: a word takes its line's, a line its zone's.
 void measure_sizes(std::span<Line> lines, const Ratios &ratiosOfPage)
 {
@@ -205,7 +216,7 @@ void measure_sizes(std::span<Line> lines, const Ratios &ratiosOfPage)
         if (line.capital > 0)
             all.push_back(line.capital);
     }
-    const float common = median(all);
+    const float common = all.empty() ? highest_letter(lines) : median(all);
     for (Line &line : lines) {
         if (line.capital <= 0 || alike(line.capital, common, 0.1f))
             line.capital = common;
