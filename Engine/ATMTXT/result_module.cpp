@@ -54,15 +54,14 @@ atm::Page page_of(CImage &image)
         zone.type = source.type;
         std::vector<RECT> cells;
         std::vector<int> rules;
-        int32_t count = 0;
-        if (source.Table())
-            source.Table()->GetCellNumber(&count);
-        for (int32_t c = 0; c < count; ++c) {
-            CELL_INFO info{};
-            source.Table()->GetCellInfo(c, &info);
-            cells.push_back({source.rect.left + info.rect.left, source.rect.top + info.rect.top,
-                             source.rect.left + info.rect.right, source.rect.top + info.rect.bottom});
-            rules.push_back(rules_of(info));
+        if (source.Table()) {
+            CTable table = *source.Table();
+            table.Sort(); // the host may be on a walk over its column lines
+            for (const CELL_INFO &cell : table.Cells()) {
+                cells.push_back({source.rect.left + cell.rect.left, source.rect.top + cell.rect.top,
+                                 source.rect.left + cell.rect.right, source.rect.top + cell.rect.bottom});
+                rules.push_back(rules_of(cell));
+            }
         }
         page.add_zone(zone, cells);
         for (size_t c = 0; zone.table() && c < rules.size(); ++c)
