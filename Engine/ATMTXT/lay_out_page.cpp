@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "ATMTXT/page.h"
 
@@ -19,13 +20,21 @@ int cell_of(const Page &page, const LETTER &letter)
     return std::min(zone.firstCell + letter.cell, zone.lastCell);
 }
 
+// The host may have changed the zones since the letters were sorted. Those of a cell have to stand together.
+void follow_zones(Page &page)
+{
+    const std::span letters(page.letters, size_t(page.letterCount));
+    for (LETTER &letter : letters)
+        letter.zone = uint16_t(std::min<size_t>(letter.zone, page.zones.size() - 1));
+    std::ranges::stable_sort(letters, {}, [&](const LETTER &letter) { return cell_of(page, letter); });
+}
+
 void build_layout(Page &page)
 {
     LineBuilder builder(page);
     Paragraph paragraph;
     int cell = -1, linesInCell = 0;
-    for (int i = 0; i < page.letterCount; ++i) // the host may have deleted zones since
-        page.letters[i].zone = uint16_t(std::min<size_t>(page.letters[i].zone, page.zones.size() - 1));
+    follow_zones(page);
     for (int i = 0; i < page.letterCount; ++i) {
         LETTER &letter = page.letters[i];
         if (const int own = cell_of(page, letter); own != cell) {

@@ -76,14 +76,22 @@ ZOVERR check_index(const ImageTurn &turn, int32_t index)
     return index < 0 || index >= count ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
 }
 
-// The letters of a page that was read know their zones by number. Called when the zones have moved by one place.
-void follow_zones(CImage &image, int32_t first, int32_t by)
+int32_t cells_of(const CZone &zone)
+{
+    int32_t cells = 0;
+    if (zone.Table())
+        zone.Table()->GetCellNumber(&cells);
+    return std::max(cells, 1);
+}
+
+// The letters of a page that was read know their zones by number. Called when a zone was put in.
+void make_way_for(CImage &image, int32_t zone)
 {
     int32_t count = 0;
     LETTER *const letters = image.GetText(&count);
     for (int32_t i = 0; letters && i < count; ++i)
-        if (letters[i].zone >= first && letters[i].zone < image.ZoneCount() - by)
-            letters[i].zone = uint16_t(letters[i].zone + by);
+        if (letters[i].zone >= zone && letters[i].zone + 1 < image.ZoneCount())
+            ++letters[i].zone;
 }
 
 ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
@@ -94,7 +102,7 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
         return ZOV_OCR_ZONE_INSERT;
     if (!image.InsertZone(index, &zone))
         return ZOV_PARAMETER;
-    follow_zones(image, index, 1);
+    make_way_for(image, index);
     CZone &added = image.Zone(index);
     drop_unknown_values(added);
     if (TYPES.find(added.type) == TYPES.npos)
@@ -111,11 +119,41 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
     return ZOV_OK;
 }
 
+// The first zone with text from `zone` on, else the last one before it; -1 when there is none.
+int32_t text_zone_near(const CImage &image, int32_t zone)
+{
+    for (int32_t i = zone; i < image.ZoneCount(); ++i)
+        if (!is_passed_over(image.Zone(i)))
+            return i;
+    int32_t before = std::min(zone, image.ZoneCount()) - 1;
+    while (before >= 0 && is_passed_over(image.Zone(before)))
+        --before;
+    return before;
+}
+
+// The text of a zone that is gone stays in the document: before that of the next zone with text, or behind that of the last one.
+void hand_letters_on(CImage &image, int32_t gone)
+{
+    const int32_t heir = text_zone_near(image, gone),
+                  cell = heir >= 0 && heir < gone ? cells_of(image.Zone(heir)) - 1 : 0;
+    int32_t count = 0;
+    LETTER *const letters = image.GetText(&count);
+    for (int32_t i = 0; letters && i < count; ++i) {
+        LETTER &letter = letters[i];
+        if (letter.zone == gone) {
+            letter.zone = uint16_t(std::max(heir, 0));
+            letter.cell = uint16_t(cell);
+        } else if (letter.zone > gone) {
+            --letter.zone;
+        }
+    }
+}
+
 void remove(CImage &image, int32_t index)
 {
     int32_t seq = image.Zone(index).seq;
     image.DeleteZone(index);
-    follow_zones(image, index + 1, -1); // its own letters stay in the document, in the next zone
+    hand_letters_on(image, index);
     manager().zoneOrigin = ORIGIN_EDITED;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         if (image.Zone(i).seq == seq) // another rectangle of the same block
@@ -193,7 +231,7 @@ ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
     copy.rect = *rect;
     if (!image->InsertZone(end, &copy))
         return record(ZOV_NO_MEMORY);
-    follow_zones(*image, end, 1);
+    make_way_for(*image, end);
     manager().zoneOrigin = ORIGIN_EDITED;
     return record(ZOV_OK);
 }
