@@ -1,5 +1,6 @@
 // Finding the zones of a page, in a worker of its own. The locator works on a copy; its zones reach the image when it
 // is done.
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -118,6 +119,18 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
         });
 }
 
+// What was read in a zone belongs into its cells, and makes no picture.
+void keep_text(CImage &image, int32_t zone, char typeBefore)
+{
+    int32_t count = 0;
+    const LETTER *const letters = image.GetText(&count);
+    if (!letters || std::none_of(letters, letters + count, [=](const LETTER &letter) { return letter.zone == zone; }))
+        return;
+    if (is_picture(image.Zone(zone)))
+        image.SetZoneType(zone, typeBefore);
+    OcrAtmSort(image.Handle());
+}
+
 // Who has the zones of a first page found will have it read. The zones of a small page are found sooner than its dictionaries
 // are loaded; it is read meanwhile.
 WorkBeside load_dictionaries(const CImage &page)
@@ -169,7 +182,11 @@ ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
     if (decomp.code != ZOV_OK)
         return record(decomp.code);
     DecompSetCallback(ZoneProgress);
-    return record(DecompLocateTable(handle, zone, force));
+    const char type = zone >= 0 && zone < image->ZoneCount() ? image->Zone(zone).type : char(ZONE_TEXT);
+    const ZOVERR code = DecompLocateTable(handle, zone, force);
+    if (code == ZOV_OK)
+        keep_text(*image, zone, type);
+    return record(code);
 }
 
 ZOVERR ZoneProgress(PROGRESSMONITOR *report)

@@ -200,11 +200,14 @@ ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
     if (code != ZOV_OK)
         return record(code);
     return record(guarded([&] {
+        const int32_t cells = cells_of(image->Zone(index));
         if (!zone->Table())
             update_table(*image, index, *zone);
         if (!same(image->Zone(index).rect, zone->rect) || zone->type != image->Zone(index).type)
             manager().zoneOrigin = ORIGIN_EDITED;
         replace(*image, index, *zone);
+        if (cells_of(image->Zone(index)) != cells)
+            OcrAtmSort(handle); // into the cells as they are now
         return ZOV_OK;
     }));
 }
