@@ -300,6 +300,7 @@ ZOVERR load(CImage &image, const char *name, bool append)
     ZOVERR code = layout == std::end(LAYOUTS) ? load_bare_records(image, file, append)
                                               : load_records(image, file, *layout, append);
     manager().zoneOrigin = ORIGIN_EDITED;
+    find_zones_of_letters(image);
     return ZovSetError(code, 0, code == ZOV_FILE_READ ? name : "");
 }
 

@@ -12,6 +12,7 @@
 #include "IMG/resolution.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
+#include "OCRMGR/zones/zones.h"
 #include "decomp.h"
 #include "imgapi.h"
 
@@ -115,6 +116,7 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);
             take_back_zones(image, *copy);
+            find_zones_of_letters(image);
             return ZOV_OK;
         });
 }

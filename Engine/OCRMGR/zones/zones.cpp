@@ -9,6 +9,7 @@
 #include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "imgapi.h"
+#include "rects.h"
 
 namespace {
 
@@ -163,7 +164,45 @@ void remove(CImage &image, int32_t index)
             image.SetZoneSeq(i, image.Zone(i).seq - 1);
 }
 
+// Its own one or the first with text that holds it. What the host keeps in a picture stays there.
+int32_t zone_of_word(const CImage &image, const RECT &word, int32_t own)
+{
+    const int32_t x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2;
+    const auto holds = [&](int32_t zone) {
+        return zone < image.ZoneCount() && Contains(image.Zone(zone).rect, {x, y, x, y});
+    };
+    const auto isText = [&](int32_t zone) { return holds(zone) && !is_passed_over(image.Zone(zone)); };
+    if (isText(own))
+        return own;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (isText(i))
+            return i;
+    return holds(own) ? own : std::max(text_zone_near(image, own), 0);
+}
+
 } // namespace
+
+void find_zones_of_letters(CImage &image)
+{
+    int32_t count = 0;
+    LETTER *const letters = image.GetText(&count);
+    if (!letters || count == 0 || image.ZoneCount() == 0)
+        return;
+    const auto endsWord = [&](int32_t i) {
+        return i + 1 == count || letters[i + 1].spaces || (letters[i].ends & LETTER_END_LINE);
+    };
+    RECT word{};
+    for (int32_t i = 0, first = 0; i < count; ++i) {
+        const LETTER &letter = letters[i];
+        word = Hull(word, {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
+        if (!endsWord(i))
+            continue;
+        const auto zone = uint16_t(zone_of_word(image, word, letter.zone));
+        for (word = {}; first <= i; ++first)
+            letters[first].zone = zone;
+    }
+    OcrAtmSort(image.Handle());
+}
 
 bool lies_on(const RECT &rect, const CImage &page)
 {

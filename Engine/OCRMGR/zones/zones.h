@@ -6,6 +6,9 @@
 // The rectangle is none turned inside out, and no edge lies outside the page.
 bool lies_on(const RECT &rect, const CImage &page);
 
+// Of a page that was read, when its zones have made room for others.
+void find_zones_of_letters(CImage &image);
+
 // What engines and word checks find out about a zone and leave in it.
 inline void copy_findings(const CZone &from, CZone &to)
 {
