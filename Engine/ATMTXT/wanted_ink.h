@@ -6,7 +6,8 @@
 
 namespace atm {
 
-// All ink of the page, or that in the zones where much print lies in none. Of a page that is laid out, with its ruling lines.
+// All ink of the page, or where much print lies outside the zones, only strokes that lie in one as a whole. Of a page that is laid
+// out, with its ruling lines.
 Cells wanted_ink(CImage &image, CImage &bits, const Page &page);
 
 } // namespace atm

@@ -694,12 +694,13 @@ TEST_CASE("a drawing among the text is found with its labels, but no text whose 
         const char *label;
         bool curve;
         bool found;
-        bool leftOut = false; // lines below it, by a host that wants nothing but the word
+        int leftOut = 0; // pixels from line to line below it, where a host wants nothing but the word
     } cases[] = {
         {"a curve with a word on it", "Lamp", true, true},
         {"a curve that text runs through", "the lamp that stood on the table in the hall of her house", true, false},
         {"nothing but a ruling line", "Lamp", false, false},
-        {"a curve on a page of which a word is wanted", "Lamp", true, false, true}};
+        {"a curve on a page of which a word is wanted", "Lamp", true, false, 50},
+        {"the same where the lines nearly touch", "Lamp", true, false, 36}};
     for (const auto &c : cases) {
         CAPTURE(c.what);
         Typesetter text;
@@ -721,7 +722,7 @@ TEST_CASE("a drawing among the text is found with its labels, but no text whose 
                         set(500 + i, 400 + thick + i * (600 - i) / 450);
                 }
                 for (int y = 960; c.leftOut && i % 10 < 4 && y < 1160; ++y) {
-                    if (y % 50 < 30)
+                    if (y % c.leftOut < 30)
                         set(300 + i, y);
                 }
             }
