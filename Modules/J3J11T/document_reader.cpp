@@ -439,8 +439,18 @@ void DocumentReader::drop_words_of_stamps()
 {
     if (stamps_.empty() || !pictures_ || !pictures_->wanted() || !pictures_->can_cut(header_))
         stamps_.clear();
-    std::erase_if(*page_, [&](const TextBlock &block) {
-        return std::ranges::any_of(stamps_, [&](const RECT &stamp) { return is_zone_of_stamp(block.rect, stamp); });
+    std::erase_if(*page_, [&](TextBlock &block) {
+        const auto stamp =
+            std::ranges::find_if(stamps_, [&](const RECT &place) { return is_zone_of_stamp(block.rect, place); });
+        if (stamp == stamps_.end())
+            return false;
+        const auto is_on_stamp = [&](const TextLine &line) {
+            return Overlap({line.left, line.baseline - line.height, line.right, line.baseline}, *stamp);
+        };
+        for (TextParagraph &paragraph : block.paragraphs) // those of a zone that the host has deleted are there, too
+            std::erase_if(paragraph.lines, is_on_stamp);
+        std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
+        return block.paragraphs.empty();
     });
 }
 
