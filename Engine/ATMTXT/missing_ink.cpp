@@ -53,7 +53,7 @@ void join_near(std::vector<RECT> &places, int near)
 class MissingInk {
 public:
     MissingInk(CImage &image, CImage &bits, const Page &page)
-        : image_(image), bits_(bits), page_(page), ink_(wanted_ink(image, bits, page)), texts_(ink_), ground_(ink_),
+        : image_(image), bits_(bits), page_(page), ink_(wanted_ink(image, bits, page).ink), texts_(ink_), ground_(ink_),
           inch_(ink_.of_page({0, 0, page.resolution, 1}).right)
     {
         each_cell(ink_.all(), [&](int x, int y) { texts_.at(x, y) = ground_.at(x, y) = Ink::NONE; });

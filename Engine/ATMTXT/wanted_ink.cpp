@@ -102,26 +102,29 @@ bool is_much_left_out(Cells ink, CImage &image, CImage &bits, const Page &page)
 
 } // namespace
 
-Cells wanted_ink(CImage &image, CImage &bits, const Page &page)
+WantedInk wanted_ink(CImage &image, CImage &bits, const Page &page)
 {
-    Cells wanted(image, bits);
-    if (!is_much_left_out(wanted, image, bits, page))
+    WantedInk wanted{Cells(image, bits)};
+    if (!is_much_left_out(wanted.ink, image, bits, page))
         return wanted;
-    std::vector<RECT> zones;
     for (const Zone &zone : page.zones)
-        zones.push_back(wanted.of_page(zone.rect));
-    Cells left = wanted;
-    each_cell(wanted.all(), [&](int x, int y) {
+        wanted.fields.push_back(wanted.ink.of_page(zone.rect));
+    Cells left = wanted.ink;
+    each_cell(left.all(), [&](int x, int y) {
         if (left.at(x, y) == Ink::NONE)
             return;
         const std::vector<POINT> stroke = joined_cells(
             left.all(), {x, y}, [&](int u, int v) { return std::exchange(left.at(u, v), Ink::NONE) != Ink::NONE; });
-        const RECT place = bounds_of(stroke);
-        if (std::ranges::none_of(zones, [&](const RECT &zone) { return Contains(zone, place); }))
+        if (!wanted.holds(bounds_of(stroke)))
             for (const auto &[u, v] : stroke)
-                wanted.at(u, v) = Ink::NONE;
+                wanted.ink.at(u, v) = Ink::NONE;
     });
     return wanted;
+}
+
+bool WantedInk::holds(const RECT &stroke) const
+{
+    return fields.empty() || std::ranges::any_of(fields, [&](const RECT &field) { return Contains(field, stroke); });
 }
 
 } // namespace atm

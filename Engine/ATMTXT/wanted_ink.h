@@ -6,8 +6,15 @@
 
 namespace atm {
 
-// All ink of the page, or where much print lies outside the zones, only strokes that lie in one as a whole. Of a page that is laid
-// out, with its ruling lines.
-Cells wanted_ink(CImage &image, CImage &bits, const Page &page);
+// All ink of the page, or where much print lies outside the zones, only strokes that lie in one as a whole.
+struct WantedInk {
+    Cells ink;
+    std::vector<RECT> fields{}; // cells: the zones, where not all is wanted
+
+    bool holds(const RECT &stroke) const; // cells
+};
+
+// Of a page that is laid out, with its ruling lines.
+WantedInk wanted_ink(CImage &image, CImage &bits, const Page &page);
 
 } // namespace atm

@@ -159,9 +159,9 @@ bool is_picture_of_layout(const RECT &drawing, const Page &page)
 class DrawingSearch {
 public:
     DrawingSearch(CImage &image, CImage &bits, const Page &page)
-        : page_(page), cells_(wanted_ink(image, bits, page)), all_(cells_), pictures_(image, page.resolution),
-          names_(page, pictures_), bounds_(image.Bounds()), inch_(cells_.of_page({0, 0, page.resolution, 1}).right),
-          aroundLetters_(page.resolution / 100)
+        : page_(page), wanted_(wanted_ink(image, bits, page)), cells_(wanted_.ink), all_(cells_),
+          pictures_(image, page.resolution), names_(page, pictures_), bounds_(image.Bounds()),
+          inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
     {
         scattered_ = find_scattered_marks(cells_, bits, page, inch_);
         for (const RECT &rule : page.rules)
@@ -170,7 +170,7 @@ public:
             if (const RECT box = box_of(page.letters[i]); !Empty(box))
                 take_out(box);
         }
-        add_tones(cells_, pictures_, page.shades, inch_);
+        add_tones(cells_, wanted_, pictures_, page.shades, inch_);
         each_cell(cells_.all(), [&](int x, int y) {
             if (cells_.at(x, y) != Ink::NONE)
                 all_.at(x, y) = Ink::FREE;
@@ -325,6 +325,7 @@ private:
     }
 
     const Page &page_;
+    const WantedInk wanted_;
     Cells cells_, all_; // without what is explained, and with all letters
     const DrawnPictures pictures_;
     const Names names_;

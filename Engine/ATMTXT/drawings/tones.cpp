@@ -26,7 +26,8 @@ bool is_thick(Cells &tones, const RECT &stroke, int side)
 
 } // namespace
 
-void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Shade> &panels, int inch)
+void add_tones(Cells &cells, const WantedInk &wanted, const DrawnPictures &pictures, const std::vector<Shade> &panels,
+               int inch)
 {
     constexpr int THINNEST_SHARE = 8, NEAR_SHARE = 8; // of an inch
     constexpr int MOST_PAPER = 20;                    // of the page
@@ -54,7 +55,7 @@ void add_tones(Cells &cells, const DrawnPictures &pictures, const std::vector<Sh
         const bool isPanel = std::any_of(panels.begin(), panels.end(), [&](const Shade &panel) {
             return 3 * Area(Intersect(panel.rect, place)) > 2 * Area(place);
         });
-        return isPaper || isPanel ||
+        return isPaper || isPanel || !wanted.holds(stroke.rect) ||
                !cells.has_ink(Widened(stroke.rect, inch / NEAR_SHARE)) || // shows through the sheet
                !is_thick(tones, stroke.rect, (inch + THINNEST_SHARE - 1) / THINNEST_SHARE);
     });

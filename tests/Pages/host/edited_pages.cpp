@@ -544,7 +544,8 @@ std::vector<Choice> known_hosts()
                                  {101, "bill-telephone.tif"},
                                  {118, "wages-spaced.tif"},
                                  {155, "newsletter-parish.tif"},
-                                 {700388, "letter-invitation-stamped.png"}};
+                                 {700388, "letter-invitation-stamped.png"},
+                                 {1100218, "redacted-grey.png"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
