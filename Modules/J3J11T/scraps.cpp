@@ -25,6 +25,19 @@ bool makes_words(const std::string &text)
     return false;
 }
 
+// A word that was read in two cells is one: no space is as narrow as the white between its letters.
+std::string with_words_joined(const TextLine &line)
+{
+    constexpr int NARROWEST_SHARE = 4; // of the line's height
+    std::string text = text_of(line);
+    for (size_t i = line.spaces.size(); i-- > 0;) {
+        const auto &[at, place, from] = line.spaces[i];
+        if (NARROWEST_SHARE * (place - from) < line.height && at <= text.size()) // which may have been cut
+            text.erase(at - 1, 1);
+    }
+    return text;
+}
+
 } // namespace
 
 bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
@@ -45,7 +58,8 @@ bool is_scrap_of_drawing(const TextBlock &block, int usualSize)
 bool holds_words(TextBlock &block)
 {
     const std::vector<TextLine *> lines = lines_of(block);
-    return std::any_of(lines.begin(), lines.end(), [](const TextLine *line) { return makes_words(text_of(*line)); });
+    return std::any_of(lines.begin(), lines.end(),
+                       [](const TextLine *line) { return makes_words(with_words_joined(*line)); });
 }
 
 bool is_unread(const TextBlock &block, int resolution)
