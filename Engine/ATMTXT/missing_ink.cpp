@@ -195,12 +195,9 @@ private:
 
     bool is_unread_print(const RECT &part) const
     {
-        constexpr int CELL = Cells::SIZE;
         const auto holds = [&](const RECT &zone) { return Contains(Widened(zone, 1), part); };
-        const RECT pixels = Intersect({CELL * part.left, CELL * part.top, CELL * part.right, CELL * part.bottom},
-                                      {0, 0, bits_.Width(), bits_.Height()});
         return std::any_of(unread_.begin(), unread_.end(), holds) &&
-               holds_print(Pixels(bits_), pixels, image_.Or2Bn(page_.resolution));
+               holds_print(Pixels(bits_), pixels_of(part, bits_), image_.Or2Bn(page_.resolution));
     }
 
     // In black and white, what a scanner sees beside the sheet is solid, or dust. In shades it is as rich as a picture.

@@ -70,9 +70,9 @@ int print_in_column(const Pixels &black, const RECT &column, const std::vector<R
 // The layout leaves out next to nothing but white print that it could not read.
 bool is_much_left_out(Cells ink, CImage &image, CImage &bits, const Page &page)
 {
-    constexpr int CELL = Cells::SIZE, AROUND_SHARE = 50, SPACE_SHARE = 8, HIGHEST_SHARE = 3; // of an inch
-    constexpr int LEAST_SHARE = 50; // of the lines that were read
-    std::vector<RECT> zones;        // on the black-and-white page
+    constexpr int AROUND_SHARE = 50, SPACE_SHARE = 8, HIGHEST_SHARE = 3; // of an inch
+    constexpr int LEAST_SHARE = 50;                                      // of the lines that were read
+    std::vector<RECT> zones;                                             // on the black-and-white page
     for (const Zone &zone : page.zones) {
         const RECT &rect = zone.rect;
         zones.push_back(
@@ -88,10 +88,9 @@ bool is_much_left_out(Cells ink, CImage &image, CImage &bits, const Page &page)
     int64_t read = 0, leftOut = 0; // pixels along the lines
     for (const Line &line : page.lines)
         read += image.Or2Bn(Width(page.box_of(line)));
-    Cells lines = with_words_joined(ink, inch / SPACE_SHARE / CELL);
+    Cells lines = with_words_joined(ink, inch / SPACE_SHARE / Cells::SIZE);
     for (const Stroke &stroke : take_strokes(lines, lines.all())) {
-        const auto &[x0, y0, x1, y1] = stroke.rect;
-        const RECT line = Intersect({CELL * x0, CELL * y0, CELL * x1, CELL * y1}, bits.Bounds());
+        const RECT line = pixels_of(stroke.rect, bits);
         if (HIGHEST_SHARE * Height(line) >= inch)
             leftOut += print_in_column(black, line, zones, inch);
         else if (holds_print(black, line, inch))

@@ -18,6 +18,7 @@
 #include "ATMTXT/drawings/scattered_marks.h"
 #include "ATMTXT/drawings/table_ink.h"
 #include "ATMTXT/drawings/tones.h"
+#include "ATMTXT/unread_print.h"
 #include "ATMTXT/wanted_ink.h"
 #include "imgapi.h"
 #include "rects.h"
@@ -40,8 +41,10 @@ Drawing together(const Drawing &a, const Drawing &b)
     return both;
 }
 
-// Strokes that lie near each other, and the ruling lines beside them that are no longer than such a drawing would have them.
-std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch)
+// Strokes that lie near each other, and the ruling lines beside them that are no longer than such a drawing would have them. Those of
+// a headline run on over other columns.
+template <class IsPrint>
+std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch, IsPrint is_print)
 {
     constexpr int RULE_SHARE = 8, MOST_GROWN = 3; // times the area, by a line
     constexpr int LEAST_STROKE = 5;               // parts of an inch
@@ -65,7 +68,7 @@ std::vector<Drawing> join(const std::vector<Stroke> &strokes, int near, int inch
         });
         const auto rule = std::find_if(rules.begin(), rules.end(), [&](const RECT &rule) {
             return Overlap(reach, rule) && !Contains(drawing.rect, rule) && !Contains(rule, drawing.rect) &&
-                   Area(Hull(drawing.rect, rule)) <= MOST_GROWN * Area(drawing.rect);
+                   Area(Hull(drawing.rect, rule)) <= MOST_GROWN * Area(drawing.rect) && !is_print(drawing.rect);
         });
         if (other != drawings.end()) {
             drawing = together(drawing, *other);
@@ -159,7 +162,7 @@ bool is_picture_of_layout(const RECT &drawing, const Page &page)
 class DrawingSearch {
 public:
     DrawingSearch(CImage &image, CImage &bits, const Page &page)
-        : page_(page), wanted_(wanted_ink(image, bits, page)), cells_(wanted_.ink), all_(cells_),
+        : page_(page), bits_(bits), wanted_(wanted_ink(image, bits, page)), cells_(wanted_.ink), all_(cells_),
           pictures_(image, page.resolution), names_(page, pictures_), bounds_(image.Bounds()),
           inch_(cells_.of_page({0, 0, page.resolution, 1}).right), aroundLetters_(page.resolution / 100)
     {
@@ -204,7 +207,8 @@ public:
                 add_joined(found_.drawings, rect);
             return !Empty(rect);
         };
-        for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_)) {
+        const auto is_print = [this](const RECT &drawing) { return is_print_left_out(drawing); };
+        for (const Drawing &drawing : join(drawn, inch_ / NEAR_SHARE, inch_, is_print)) {
             if (take(drawing) || drawing.parts.size() < 2)
                 continue;
             for (const Stroke &part : drawing.parts) // text stands between them
@@ -228,6 +232,14 @@ public:
 
 private:
     void take_out(const RECT &place) { cells_.mark(Widened(place, aroundLetters_), Ink::NONE); }
+
+    // By a host that gave it no zone. `place` in cells.
+    bool is_print_left_out(const RECT &place) const
+    {
+        return std::ranges::none_of(page_.zones,
+                                    [&](const Zone &zone) { return Overlap(cells_.of_page(zone.rect), place); }) &&
+               holds_print(Pixels(bits_), pixels_of(place, bits_), Cells::SIZE * inch_);
+    }
 
     // Curves, bars or slices: a chart may have a ground of its own.
     bool has_drawing(const RECT &panel) const
@@ -325,6 +337,7 @@ private:
     }
 
     const Page &page_;
+    CImage &bits_;
     const WantedInk wanted_;
     Cells cells_, all_; // without what is explained, and with all letters
     const DrawnPictures pictures_;

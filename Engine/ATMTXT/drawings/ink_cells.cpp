@@ -90,6 +90,11 @@ RECT Cells::on_page(const RECT &cells) const
     return {place(cells.left), place(cells.top), place(cells.right), place(cells.bottom)};
 }
 
+RECT pixels_of(const RECT &cells, const CImage &bits)
+{
+    return Intersect({CELL * cells.left, CELL * cells.top, CELL * cells.right, CELL * cells.bottom}, bits.Bounds());
+}
+
 bool is_corner_of_frame(const Cells &ink, const RECT &part, int inch)
 {
     constexpr int THICKEST_SHARE = 12; // of an inch

@@ -35,6 +35,9 @@ private:
     std::vector<Ink> ink_;
 };
 
+// On the black-and-white page.
+RECT pixels_of(const RECT &cells, const CImage &bits);
+
 // Of one that is dashed, broken, or a little askew: thin lines along two sides, and nothing between them. `inch` in cells.
 bool is_corner_of_frame(const Cells &ink, const RECT &part, int inch);
 

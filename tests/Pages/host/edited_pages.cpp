@@ -546,7 +546,8 @@ std::vector<Choice> known_hosts()
                                  {155, "newsletter-parish.tif"},
                                  {700388, "letter-invitation-stamped.png"},
                                  {1100218, "redacted-grey.png"},
-                                 {3100848, "programme.tif"}};
+                                 {3100848, "programme.tif"},
+                                 {3100838, "news-side.tif"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
