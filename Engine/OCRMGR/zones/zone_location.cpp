@@ -115,8 +115,9 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
         [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);
+            const std::vector<RECT> before = places_of_zones(image);
             take_back_zones(image, *copy);
-            find_zones_of_letters(image);
+            find_zones_of_letters(image, before);
             return ZOV_OK;
         });
 }

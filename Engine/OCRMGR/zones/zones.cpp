@@ -180,14 +180,42 @@ int32_t zone_of_word(const CImage &image, const RECT &word, int32_t own)
     return holds(own) ? own : std::max(text_zone_near(image, own), 0);
 }
 
+// Of the zone that is most like the one which had the number `old` and stood at `before`; `old` where none is.
+int32_t number_now(const CImage &image, const RECT &before, int32_t old)
+{
+    const auto likeness = [&](int32_t zone) {
+        const RECT &now = image.Zone(zone).rect;
+        return double(Area(Intersect(now, before))) / double(std::max<int64_t>(Area(Hull(now, before)), 1));
+    };
+    int32_t number = old;
+    double most = old < image.ZoneCount() ? likeness(old) : 0;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        if (const double own = likeness(i); own > most) {
+            most = own;
+            number = i;
+        }
+    return number;
+}
+
 } // namespace
 
-void find_zones_of_letters(CImage &image)
+std::vector<RECT> places_of_zones(const CImage &image)
+{
+    std::vector<RECT> places;
+    for (int32_t i = 0; i < image.ZoneCount(); ++i)
+        places.push_back(image.Zone(i).rect);
+    return places;
+}
+
+void find_zones_of_letters(CImage &image, const std::vector<RECT> &before)
 {
     int32_t count = 0;
     LETTER *const letters = image.GetText(&count);
     if (!letters || count == 0 || image.ZoneCount() == 0)
         return;
+    std::vector<int32_t> numbers;
+    for (const RECT &zone : before)
+        numbers.push_back(number_now(image, zone, int32_t(numbers.size())));
     const auto endsWord = [&](int32_t i) {
         return i + 1 == count || letters[i + 1].spaces || (letters[i].ends & LETTER_END_LINE);
     };
@@ -197,7 +225,8 @@ void find_zones_of_letters(CImage &image)
         word = Hull(word, {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
         if (!endsWord(i))
             continue;
-        const auto zone = uint16_t(zone_of_word(image, word, letter.zone));
+        const int32_t own = letter.zone < numbers.size() ? numbers[letter.zone] : letter.zone;
+        const auto zone = uint16_t(zone_of_word(image, word, own));
         for (word = {}; first <= i; ++first)
             letters[first].zone = zone;
     }

@@ -547,7 +547,8 @@ std::vector<Choice> known_hosts()
                                  {700388, "letter-invitation-stamped.png"},
                                  {1100218, "redacted-grey.png"},
                                  {3100848, "programme.tif"},
-                                 {3100838, "news-side.tif"}};
+                                 {3100838, "news-side.tif"},
+                                 {1100876, "letter-invitation-stamped.png"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
