@@ -21,6 +21,7 @@
 #include "Ground/thread_settings.h"
 #include "IMG/image_calls.h"
 #include "IMG/registry.h"
+#include "IMG/zones_of_text.h"
 #include "ImgProc/rules/page_rules.h"
 #include "even_tints.h"
 #include "img.h"
@@ -39,6 +40,28 @@ int rules_of(const CELL_INFO &cell)
            (cell.rightWidth ? ATM_RULE_RIGHT : 0) | (cell.bottomWidth ? ATM_RULE_BOTTOM : 0);
 }
 
+void add_zone(atm::Page &page, const CZone &source)
+{
+    atm::Zone zone;
+    zone.rect = source.rect;
+    zone.seq = source.seq;
+    zone.type = source.type;
+    std::vector<RECT> cells;
+    std::vector<int> rules;
+    if (source.Table()) {
+        CTable table = *source.Table();
+        table.Sort(); // the host may be on a walk over its column lines
+        for (const CELL_INFO &cell : table.Cells()) {
+            cells.push_back({source.rect.left + cell.rect.left, source.rect.top + cell.rect.top,
+                             source.rect.left + cell.rect.right, source.rect.top + cell.rect.bottom});
+            rules.push_back(rules_of(cell));
+        }
+    }
+    page.add_zone(zone, cells);
+    for (size_t c = 0; zone.table() && c < rules.size(); ++c)
+        page.cells[size_t(page.zones.back().firstCell) + c].rules = rules[c];
+}
+
 // Zones, cells and letters of an image.
 atm::Page page_of(CImage &image)
 {
@@ -46,28 +69,35 @@ atm::Page page_of(CImage &image)
     page.resolution = std::max(image.XRes(), 1);
     page.size = image.Size();
     page.letters = image.GetText(&page.letterCount);
-    for (int i = 0; i < image.ZoneCount(); ++i) {
-        const CZone &source = image.Zone(i);
-        atm::Zone zone;
-        zone.rect = source.rect;
-        zone.seq = source.seq;
-        zone.type = source.type;
-        std::vector<RECT> cells;
-        std::vector<int> rules;
-        if (source.Table()) {
-            CTable table = *source.Table();
-            table.Sort(); // the host may be on a walk over its column lines
-            for (const CELL_INFO &cell : table.Cells()) {
-                cells.push_back({source.rect.left + cell.rect.left, source.rect.top + cell.rect.top,
-                                 source.rect.left + cell.rect.right, source.rect.top + cell.rect.bottom});
-                rules.push_back(rules_of(cell));
-            }
-        }
-        page.add_zone(zone, cells);
-        for (size_t c = 0; zone.table() && c < rules.size(); ++c)
-            page.cells[size_t(page.zones.back().firstCell) + c].rules = rules[c];
-    }
+    for (int i = 0; i < image.ZoneCount(); ++i)
+        add_zone(page, image.Zone(i));
     return page;
+}
+
+bool have_changed(const std::vector<atm::Zone> &zones, const std::vector<CZone> &before)
+{
+    return !std::ranges::equal(zones, before, [](const atm::Zone &zone, const CZone &old) {
+        return SameRect(zone.rect, old.rect) && zone.type == old.type;
+    });
+}
+
+// Where zones were edited, text may look like a drawing that was none when it was read. It stays text, on that drawing.
+void keep_text(CImage &image, const atm::Page &page, atm::Drawings &drawings)
+{
+    const std::vector<CZone> &zones = ZonesOfText::of(image);
+    if (drawings.places.empty() || zones.empty() || !have_changed(page.zones, zones))
+        return;
+    atm::Page asRead = page;
+    asRead.zones.clear();
+    for (const CZone &zone : zones)
+        add_zone(asRead, zone);
+    const atm::Drawings before = atm::find_drawings(image, asRead);
+    for (const atm::Line &line : page.lines) {
+        const RECT box = page.box_of(line);
+        const auto shows = [&](const RECT &drawing) { return 2 * Area(Intersect(box, drawing)) > Area(box); };
+        if (std::ranges::any_of(drawings.places, shows) && std::ranges::none_of(before.places, shows))
+            drawings.texts.push_back(box);
+    }
 }
 
 // None where they cannot be found: a document can do without.
@@ -232,6 +262,7 @@ ZOVERR convert(CImage &image, const char *file)
     }
     page.rules = ruling_lines_of(image);
     atm::Drawings drawings = atm::find_drawings(image, page);
+    keep_text(image, page, drawings);
     page.drawings = std::move(drawings.places);
     page.textsOnDrawings = std::move(drawings.texts);
     const std::vector<RECT> missing = atm::find_missing_ink(image, page);

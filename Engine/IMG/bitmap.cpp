@@ -102,6 +102,7 @@ bool CImage::keepBlock(uint8_t *bits)
 void CImage::releaseBitmap()
 {
     FreeBitmap();
+    zonesOfText_.clear(); // the next one may be turned
     ImageGuard guard;
     bits_ = nullptr;
     allocated_ = 0;

@@ -19,6 +19,8 @@ int32_t CImage::Attach(LETTER *letters, int32_t count)
         ZovMemFree(letters_);
     letters_ = letters;
     letterCount_ = letterCapacity_ = letters ? count : 0;
+    if (!letters)
+        zonesOfText_.clear();
     return 1;
 }
 

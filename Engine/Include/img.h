@@ -389,6 +389,7 @@ private:
     friend struct BinCache;
     friend struct JobCopy;
     friend struct EarlyReading;
+    friend struct ZonesOfText;
     friend class InSizeOfPrint;
 
     bool keepBlock(uint8_t *bits);
@@ -406,6 +407,7 @@ private:
     int32_t xres_ = 300, yres_ = 300;
     uint16_t bitsPerPixel_ = 1;
     std::vector<CZone> zones_;
+    std::vector<CZone> zonesOfText_; /* as they were when it was read */
     std::unique_ptr<uint8_t[]> palette_;
     uint32_t padding_ = 0;
 

@@ -10,6 +10,7 @@
 #include "Ground/run_beside.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
+#include "IMG/zones_of_text.h"
 #include "ImgProc/turning/level_copy.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
@@ -401,7 +402,11 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
         return record(ZOV_NOT_LOADED);
     const PageInRecognition inRecognition(*image);
     uint32_t start = ZovGetTimeMSec();
-    ZOVERR code = guarded([&] { return recognize_level_page(*image, resultFile, statistics); });
+    ZOVERR code = guarded([&] {
+        const ZOVERR read = recognize_level_page(*image, resultFile, statistics);
+        ZonesOfText::keep(*image);
+        return read;
+    });
     statistics.conversionTime = ZovGetTimeMSec() - start;
     int32_t count = 0;
     image->GetText(&count);

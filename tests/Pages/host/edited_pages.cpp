@@ -548,7 +548,9 @@ std::vector<Choice> known_hosts()
                                  {1100218, "redacted-grey.png"},
                                  {3100848, "programme.tif"},
                                  {3100838, "news-side.tif"},
-                                 {1100876, "letter-invitation-stamped.png"}};
+                                 {1100876, "letter-invitation-stamped.png"},
+                                 {2100376, "form-boxes.tif"},
+                                 {2101175, "newsletter-company.tif"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
