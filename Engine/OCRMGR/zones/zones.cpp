@@ -10,6 +10,7 @@
 #include "OCRMGR/manager_state.h"
 #include "imgapi.h"
 #include "rects.h"
+#include "stamps_over_print.h"
 
 namespace {
 
@@ -120,26 +121,51 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
     return ZOV_OK;
 }
 
-// The first zone with text from `zone` on, else the last one before it; -1 when there is none.
-int32_t text_zone_near(const CImage &image, int32_t zone)
+// The last one with text; -1 when there is none.
+int32_t text_zone_before(const CImage &image, int32_t zone)
 {
-    for (int32_t i = zone; i < image.ZoneCount(); ++i)
-        if (!is_passed_over(image.Zone(i)))
-            return i;
     int32_t before = std::min(zone, image.ZoneCount()) - 1;
     while (before >= 0 && is_passed_over(image.Zone(before)))
         --before;
     return before;
 }
 
-// The text of a zone that is gone stays in the document: before that of the next zone with text, or behind that of the last one.
-void hand_letters_on(CImage &image, int32_t gone)
+// The first zone with text from `zone` on, else the last one before it; -1 when there is none.
+int32_t text_zone_near(const CImage &image, int32_t zone)
 {
-    const int32_t heir = text_zone_near(image, gone),
-                  cell = heir >= 0 && heir < gone ? cells_of(image.Zone(heir)) - 1 : 0;
+    for (int32_t i = zone; i < image.ZoneCount(); ++i)
+        if (!is_passed_over(image.Zone(i)))
+            return i;
+    return text_zone_before(image, zone);
+}
+
+// A stamp over that place has a zone of its own, in which documents show nothing but the stamp.
+bool is_stamp_over(CImage &image, const RECT &zone, const RECT &place)
+{
+    const auto stamps = Overlap(zone, place) ? stamps_over_print(&image) : nullptr;
+    return stamps && std::ranges::any_of(
+                         *stamps, [&](const StampOverPrint &stamp) { return is_zone_of_stamp(zone, stamp.place); });
+}
+
+int32_t heir_of(CImage &image, int32_t gone, const RECT &place)
+{
+    const int32_t next = text_zone_near(image, gone);
+    if (next < gone || !is_stamp_over(image, image.Zone(next).rect, place))
+        return next;
+    const int32_t before = text_zone_before(image, gone);
+    return before >= 0 ? before : next;
+}
+
+// The text of a zone that is gone stays in the document: before that of the next zone with text, or behind that of the last one.
+void hand_letters_on(CImage &image, int32_t gone, const RECT &place)
+{
     int32_t count = 0;
     LETTER *const letters = image.GetText(&count);
-    for (int32_t i = 0; letters && i < count; ++i) {
+    if (!letters)
+        return;
+    const int32_t heir = heir_of(image, gone, place),
+                  cell = heir >= 0 && heir < gone ? cells_of(image.Zone(heir)) - 1 : 0;
+    for (int32_t i = 0; i < count; ++i) {
         LETTER &letter = letters[i];
         if (letter.zone == gone) {
             letter.zone = uint16_t(std::max(heir, 0));
@@ -152,9 +178,10 @@ void hand_letters_on(CImage &image, int32_t gone)
 
 void remove(CImage &image, int32_t index)
 {
-    int32_t seq = image.Zone(index).seq;
+    const int32_t seq = image.Zone(index).seq;
+    const RECT place = image.Zone(index).rect;
     image.DeleteZone(index);
-    hand_letters_on(image, index);
+    hand_letters_on(image, index, place);
     manager().zoneOrigin = ORIGIN_EDITED;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         if (image.Zone(i).seq == seq) // another rectangle of the same block

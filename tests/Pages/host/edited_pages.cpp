@@ -549,6 +549,7 @@ std::vector<Choice> known_hosts()
                                  {3100848, "programme.tif"},
                                  {3100838, "news-side.tif"},
                                  {1100876, "letter-invitation-stamped.png"},
+                                 {8000038, "letter-invitation-stamped.png"},
                                  {2100376, "form-boxes.tif"},
                                  {2101175, "newsletter-company.tif"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
