@@ -56,6 +56,10 @@ ThinPage::ThinPage(CImage *page, int enlarged)
     const LockedPixels from(page);
     PixelRows row(from.width);
     for (int y = 0; y < height_; ++y) {
+        if (y % enlarged) {
+            std::copy_n(line(y - 1), words_, line(y));
+            continue;
+        }
         row.load(0, from.line(y / enlarged));
         for (int i = 0; i < words_; ++i)
             line(y)[i] = enlarged == 1 ? row[0][i] : doubled(uint32_t(row[0][i / 2] >> (i % 2 ? 0 : 32)));
@@ -86,16 +90,19 @@ int ThinPage::count_dots(double pin) const
     parts.resize(size_t(words_));
     int sum = 0;
     for (int y = beside, first = y; y + far < height_; ++y) {
-        const uint64_t *const own = line(y);
+        const uint64_t *const own = line(y), *const above = line(y - beside), *const below = line(y + beside),
+                              *const next = line(y + near), *const last = line(y + far);
         const double pins = (y - first) / pin;
-        const std::complex<float> phase(std::polar(1., 2 * std::numbers::pi * pins));
+        std::complex<float> phase{};
         for (int i = 0; i < words_; ++i) {
             if (!own[i])
                 continue;
-            const uint64_t around =
-                line(y - beside)[i] | line(y + beside)[i] | left_of(own, i, beside) | right_of(own, i, beside);
-            if (const uint64_t dots = own[i] & ~around & (line(y + near)[i] | line(y + far)[i]))
-                parts[size_t(i)].add(count_bits(dots), int(std::lround(pins)), phase);
+            uint64_t dots = own[i] & ~(above[i] | below[i]) & (next[i] | last[i]);
+            if (!dots || !(dots &= ~(left_of(own, i, beside) | right_of(own, i, beside))))
+                continue;
+            if (phase == std::complex<float>()) // few rows have any
+                phase = std::polar(1., 2 * std::numbers::pi * pins);
+            parts[size_t(i)].add(count_bits(dots), int(std::lround(pins)), phase);
         }
         if (pins >= LETTER || y + far + 1 == height_) {
             first = y + 1;
