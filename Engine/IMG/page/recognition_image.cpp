@@ -305,15 +305,13 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
     PageLook look;
     const bool hasThresholds = !bilevel && settings.binarization == IMG_CONV_AUTO;
     std::shared_ptr<CImage> even = hasThresholds ? with_open_dots(&image) : nullptr;
-    if (even && joinsDots)
-        even = without_dots(&image);
     const auto build = [&] {
         return bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
                        : convert(even ? *even : image, *made, enhancement, look);
     };
     if (!build())
         return nullptr;
-    if (hasThresholds && !even && joinsDots && may_show_needle_print(made.get())) {
+    if (hasThresholds && joinsDots && may_show_needle_print(made.get())) {
         even = without_dots(&image);
         if (even && !build())
             return nullptr;
