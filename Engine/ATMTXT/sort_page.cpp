@@ -124,10 +124,8 @@ void raise_initials(Page &page)
     }
 }
 
-void build_lines(Page &page)
+void build_lines(Page &page, bool sortedBefore)
 {
-    // Letters that were sorted before stand cell by cell: what their rows looked like only they can tell.
-    const bool sortedBefore = page.letters[page.letterCount - 1].ends & LETTER_END_PAGE;
     settle_cells(page);
     page.letters[page.letterCount - 1].ends |= LETTER_END_LINE;
     raise_initials(page);
@@ -151,6 +149,30 @@ void build_lines(Page &page)
         if (letter.ends & LETTER_END_LINE) {
             page.lines.push_back(builder.close());
             page.lines.back().rowLine = rowLine;
+        }
+    }
+}
+
+// A cell that a host has joined holds the lines of several: those beside each other become one, and those below follow.
+void join_lines_of_cells(Page &page)
+{
+    const auto isIn = [&](const Line &line, const Line &cell) {
+        return line.cell == cell.cell && page.zones[size_t(page.cells[size_t(line.cell)].zone)].table();
+    };
+    for (auto first = page.lines.begin(), end = first; first != page.lines.end(); first = end) {
+        while (++end != page.lines.end() && isIn(*end, *first) &&
+               2 * (end->baseline - first->baseline) < first->maxHeight)
+            ;
+        std::stable_sort(first, end, [](const Line &a, const Line &b) { return a.left < b.left; });
+        int row = first->rowLine;
+        if (first != page.lines.begin() && isIn(*first, first[-1]))
+            row = std::max(row, first[-1].rowLine + 1);
+        for (auto line = first; line != end; ++line) {
+            line->rowLine = row;
+            if (line == first)
+                continue;
+            page.letters[line[-1].lastLetter].ends = 0;
+            page.letters[line->firstLetter].spaces = std::max<uint8_t>(page.letters[line->firstLetter].spaces, 1);
         }
     }
 }
@@ -326,10 +348,16 @@ void mark_word_ends(std::vector<LETTER> &letters)
 
 std::vector<LETTER> sort_page(Page &page)
 {
-    build_lines(page);
+    // Letters that were sorted before stand cell by cell: what their rows looked like only they can tell.
+    const bool sortedBefore = page.letters[page.letterCount - 1].ends & LETTER_END_PAGE;
+    if (sortedBefore)
+        std::for_each_n(page.letters, page.letterCount, [](LETTER &letter) { letter.ends &= LETTER_END_LINE; });
+    build_lines(page, sortedBefore);
     std::stable_sort(page.lines.begin(), page.lines.end(), [](const Line &a, const Line &b) {
         return a.cell != b.cell ? a.cell < b.cell : a.baseline < b.baseline;
     });
+    if (sortedBefore)
+        join_lines_of_cells(page);
     build_paragraphs(page);
     std::vector<LETTER> sorted = emit_letters(page);
     mark_word_ends(sorted);
