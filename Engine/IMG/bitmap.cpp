@@ -103,6 +103,7 @@ void CImage::releaseBitmap()
 {
     FreeBitmap();
     zonesOfText_.clear(); // the next one may be turned
+    textBeforeEdits_.reset();
     ImageGuard guard;
     bits_ = nullptr;
     allocated_ = 0;

@@ -19,8 +19,10 @@ int32_t CImage::Attach(LETTER *letters, int32_t count)
         ZovMemFree(letters_);
     letters_ = letters;
     letterCount_ = letterCapacity_ = letters ? count : 0;
-    if (!letters)
+    if (!letters) {
         zonesOfText_.clear();
+        textBeforeEdits_.reset();
+    }
     return 1;
 }
 

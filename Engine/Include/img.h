@@ -390,6 +390,7 @@ private:
     friend struct JobCopy;
     friend struct EarlyReading;
     friend struct ZonesOfText;
+    friend struct TextBeforeEdits;
     friend class InSizeOfPrint;
 
     bool keepBlock(uint8_t *bits);
@@ -408,6 +409,7 @@ private:
     uint16_t bitsPerPixel_ = 1;
     std::vector<CZone> zones_;
     std::vector<CZone> zonesOfText_; /* as they were when it was read */
+    std::shared_ptr<struct TextBeforeEdits> textBeforeEdits_;
     std::unique_ptr<uint8_t[]> palette_;
     uint32_t padding_ = 0;
 

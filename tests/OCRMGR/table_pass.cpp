@@ -1,4 +1,6 @@
 // Pages whose zones came from a zoning engine: tables are found after recognition.
+#include <cstring>
+
 #include "OCRMGR/manager_state.h"
 #include "ocr.h"
 #include "page.h"
@@ -52,6 +54,21 @@ std::string tables_of(const Page &page)
     return text;
 }
 
+// Answers the zone.
+int32_t join_first_cells_of_table(const Page &page)
+{
+    int32_t table = 0, cells = 0;
+    while (TableGetCellNumber(page, table, &cells) != ZOV_OK)
+        ++table;
+    CELL_INFO cell{}, next{};
+    TableGetCellInfo(page, table, 0, &cell);
+    TableGetCellInfo(page, table, 1, &next);
+    const RECT both{cell.rect.left, cell.rect.top, next.rect.right, cell.rect.bottom};
+    CHECK(TableSelectCells(page, table, &both) == ZOV_OK);
+    CHECK(TableMergeCells(page, table) == ZOV_OK);
+    return table;
+}
+
 } // namespace
 
 TEST_CASE("a table in the zones of a zoning engine becomes a zone, unless the host wants none")
@@ -77,16 +94,9 @@ TEST_CASE("letters stay with their cells when the host joins two others")
     manager().zoneOrigin = ORIGIN_ENGINE;
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     REQUIRE(tables_of(page) == "6x4");
-    int32_t table = 0, cells = 0;
-    while (TableGetCellNumber(page, table, &cells) != ZOV_OK)
-        ++table;
-    CELL_INFO cell{}, next{};
-    TableGetCellInfo(page, table, 0, &cell);
-    TableGetCellInfo(page, table, 1, &next);
-    const RECT both{cell.rect.left, cell.rect.top, next.rect.right, cell.rect.bottom};
-    CHECK(TableSelectCells(page, table, &both) == ZOV_OK);
-    CHECK(TableMergeCells(page, table) == ZOV_OK);
+    const int32_t table = join_first_cells_of_table(page);
     int inTable = 0;
+    CELL_INFO cell{};
     for (const LETTER &letter : page.letters())
         if (letter.zone == table) {
             REQUIRE(TableGetCellInfo(page, table, letter.cell, &cell) == ZOV_OK);
@@ -94,6 +104,64 @@ TEST_CASE("letters stay with their cells when the host joins two others")
             inTable += cell.rect.left <= x && x < cell.rect.right && cell.rect.top <= y && y < cell.rect.bottom;
         }
     CHECK(inTable > 80);
+    CHECK(page.text().find("January 1245 38.5") != std::string::npos);
+}
+
+TEST_CASE("a page has its text as it was read when the host takes zones out and puts them in again")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> before = page.letters();
+    int32_t count = 0;
+    REQUIRE(ZovGetZoneCount(page, &count) == ZOV_OK);
+    REQUIRE(count > 1);
+    std::vector<ZONE> zones{size_t(count)};
+    for (int32_t i = 0; i < count; ++i)
+        REQUIRE(ZovGetZoneInfo(page, &zones[size_t(i)], i) == ZOV_OK);
+    for (const bool isAtOnce : {true, false}) {
+        if (isAtOnce)
+            REQUIRE(ZovDeleteAllZone(page) == ZOV_OK);
+        for (int32_t i = 0; i < count; ++i) {
+            if (!isAtOnce)
+                REQUIRE(ZovDeleteZone(page, i) == ZOV_OK);
+            REQUIRE(ZovInsertZone(page, &zones[size_t(i)], i) == ZOV_OK);
+        }
+        const std::vector<LETTER> after = page.letters();
+        REQUIRE(after.size() == before.size());
+        CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
+    }
+
+    std::vector<LETTER> corrected = before; // while the page has no zones
+    corrected.front().code = '#';
+    REQUIRE(ZovDeleteAllZone(page) == ZOV_OK);
+    REQUIRE(ZovPutLetters(page, corrected.data(), int32_t(corrected.size())) == ZOV_OK);
+    for (int32_t i = 0; i < count; ++i)
+        REQUIRE(ZovInsertZone(page, &zones[size_t(i)], i) == ZOV_OK);
+    CHECK(page.letters().front().code == '#');
+    const std::vector<LETTER> after = page.letters();
+    REQUIRE(after.size() == before.size());
+    for (size_t i = 0; i < before.size(); ++i)
+        REQUIRE(after[i].zone == before[i].zone);
+}
+
+TEST_CASE("a zone that is put in again has its text back, though cells of another were joined meanwhile")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> before = page.letters();
+    ZONE prose{};
+    REQUIRE(ZovGetZoneInfo(page, &prose, 0) == ZOV_OK);
+    REQUIRE(ZovDeleteZone(page, 0) == ZOV_OK);
+    REQUIRE(join_first_cells_of_table(page) == 0);
+    REQUIRE(ZovInsertZone(page, &prose, 0) == ZOV_OK);
+    const std::vector<LETTER> after = page.letters();
+    REQUIRE(after.size() == before.size());
+    for (size_t i = 0; i < before.size() && before[i].zone == 0; ++i)
+        REQUIRE(std::memcmp(&after[i], &before[i], sizeof(LETTER)) == 0);
 }
 
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
@@ -113,4 +181,20 @@ TEST_CASE("letters stay with their zones when the host puts another before them,
         for (size_t i = 0; i < after.size(); ++i)
             REQUIRE(after[i].zone == before[i].zone + moved);
     }
+}
+
+TEST_CASE("a word that the host marks as text stays text when the zone around it becomes a picture")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const LETTER first = page.letters().front(); // of "The"
+    ZONE word{}, around{};
+    word.rect = {first.left - 5, first.top - 5, first.left + 100, first.top + first.height + 5};
+    word.type = ZONE_TEXT;
+    REQUIRE(ZovInsertZone(page, &word, 0) == ZOV_OK);
+    REQUIRE(ZovGetZoneInfo(page, &around, 1) == ZOV_OK);
+    around.type = ZONE_PICTURE;
+    REQUIRE(ZovUpdateZone(page, &around, 1) == ZOV_OK);
+    CHECK(page.letters().front().zone == 0);
 }

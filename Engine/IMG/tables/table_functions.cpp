@@ -1,5 +1,6 @@
 // The table functions for hosts: they find the zone's table and move coordinates between page and zone.
 
+#include <functional>
 #include <memory>
 
 #include "Ground/later_rooms.h"
@@ -23,15 +24,14 @@ ZOVERR with_table(HIMG handle, PageUse use, int32_t zone, Work work)
     });
 }
 
-// The same for work that numbers the cells anew. The letters of a page that was read follow them.
+// The same for work that makes other cells of them. The text of a page that was read follows.
 template <class Work>
 ZOVERR with_new_cells(HIMG handle, int32_t zone, Work work)
 {
-    return with_table(handle, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
-        const ZOVERR code = work(table, origin);
-        if (const auto sort = code == ZOV_OK ? later_room<ZOVERR(HIMG)>("OcrAtmSort") : nullptr)
-            sort(handle);
-        return code;
+    return with_image(handle, PageUse::CHANGES, [=](CImage &image) {
+        const std::function<ZOVERR()> change = [=] { return with_table(handle, PageUse::CHANGES, zone, work); };
+        const auto edit = later_room<ZOVERR(CImage &, const std::function<ZOVERR()> &)>("OcrEditZones");
+        return edit ? edit(image, change) : change();
     });
 }
 
@@ -188,7 +188,7 @@ ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int
 // The table's frame is the zone's rectangle, and goes with that: between the two would be a strip without cells.
 ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t position)
 {
-    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT origin) {
+    return with_new_cells(image, zone, [=](CTable &table, POINT origin) {
         const bool vertical = side == SIDE_LEFT || side == SIDE_RIGHT;
         int32_t line = 0, start, end, minimum, maximum;
         if (const ZOVERR code = table.DragBorder(cell, side, line, start, end, minimum, maximum))

@@ -12,6 +12,7 @@
 #include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/zones/filter_numbers.h"
+#include "OCRMGR/zones/text_in_zones.h"
 #include "OCRMGR/zones/zone_record.h"
 #include "OCRMGR/zones/zones.h"
 #include "imgapi.h"
@@ -297,11 +298,11 @@ ZOVERR load(CImage &image, const char *name, bool append)
     const std::string_view letters(reinterpret_cast<const char *>(magic.data()), 2);
     const Layout *layout = std::find_if(std::begin(LAYOUTS), std::end(LAYOUTS),
                                         [&](const Layout &known) { return known.letters == letters && !magic[2]; });
-    const std::vector<RECT> before = places_of_zones(image);
-    ZOVERR code = layout == std::end(LAYOUTS) ? load_bare_records(image, file, append)
-                                              : load_records(image, file, *layout, append);
+    const ZOVERR code = OcrEditZones(image, [&] {
+        return layout == std::end(LAYOUTS) ? load_bare_records(image, file, append)
+                                           : load_records(image, file, *layout, append);
+    });
     manager().zoneOrigin = ORIGIN_EDITED;
-    find_zones_of_letters(image, before);
     return ZovSetError(code, 0, code == ZOV_FILE_READ ? name : "");
 }
 

@@ -12,9 +12,11 @@
 #include "IMG/resolution.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
+#include "OCRMGR/zones/text_in_zones.h"
 #include "OCRMGR/zones/zones.h"
 #include "decomp.h"
 #include "imgapi.h"
+#include "rects.h"
 
 namespace {
 
@@ -115,23 +117,21 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
         [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);
-            const std::vector<RECT> before = places_of_zones(image);
-            take_back_zones(image, *copy);
-            find_zones_of_letters(image, before);
-            return ZOV_OK;
+            return OcrEditZones(image, [&] {
+                take_back_zones(image, *copy);
+                return ZOV_OK;
+            });
         });
 }
 
-// What was read in a zone belongs into its cells, and makes no picture.
-void keep_text(CImage &image, int32_t zone, char typeBefore)
+bool has_text(const CImage &image, const RECT &place)
 {
     int32_t count = 0;
     const LETTER *const letters = image.GetText(&count);
-    if (!letters || std::none_of(letters, letters + count, [=](const LETTER &letter) { return letter.zone == zone; }))
-        return;
-    if (is_picture(image.Zone(zone)))
-        image.SetZoneType(zone, typeBefore);
-    OcrAtmSort(image.Handle());
+    return letters && std::any_of(letters, letters + count, [&](const LETTER &letter) {
+               const int32_t x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
+               return Contains(place, {x, y, x, y});
+           });
 }
 
 // Who has the zones of a first page found will have it read. The zones of a small page are found sooner than its dictionaries
@@ -185,11 +185,15 @@ ZOVERR ZoneLocateTable(HIMG handle, int32_t zone, int32_t force)
     if (decomp.code != ZOV_OK)
         return record(decomp.code);
     DecompSetCallback(ZoneProgress);
-    const char type = zone >= 0 && zone < image->ZoneCount() ? image->Zone(zone).type : char(ZONE_TEXT);
-    const ZOVERR code = DecompLocateTable(handle, zone, force);
-    if (code == ZOV_OK)
-        keep_text(*image, zone, type);
-    return record(code);
+    if (zone < 0 || zone >= image->ZoneCount())
+        return record(DecompLocateTable(handle, zone, force));
+    return record(OcrEditZones(*image, [&] {
+        const char type = image->Zone(zone).type;
+        const ZOVERR code = DecompLocateTable(handle, zone, force);
+        if (is_picture(image->Zone(zone)) && has_text(*image, image->Zone(zone).rect)) // what was read is none
+            image->SetZoneType(zone, type);
+        return code;
+    }));
 }
 
 ZOVERR ZoneProgress(PROGRESSMONITOR *report)

@@ -7,10 +7,10 @@
 
 #include "Ground/guard.h"
 #include "IMG/registry.h"
+#include "IMG/zones_of_text.h"
 #include "OCRMGR/manager_state.h"
+#include "OCRMGR/zones/text_in_zones.h"
 #include "imgapi.h"
-#include "rects.h"
-#include "stamps_over_print.h"
 
 namespace {
 
@@ -26,6 +26,15 @@ void drop_unknown_values(CZone &zone)
         zone.fm = FM_DEFAULT;
     if (zone.filter < 0 || zone.filter >= FILTERS)
         zone.filter = 0;
+}
+
+// A zone that is put in where one stood when the page was read is that one again, with its cells.
+const CZone *zone_as_read(const CImage &image, const tagZONE &wanted)
+{
+    for (const CZone &read : ZonesOfText::of(image))
+        if (same(read.rect, wanted.rect) && read.type == wanted.type)
+            return &read;
+    return nullptr;
 }
 
 // Finds the cells of a table zone; one that has none becomes a table of a single cell.
@@ -48,7 +57,10 @@ void update_table(CImage &image, int32_t index, const CZone &wanted)
         image.Zone(index).SetTable(nullptr);
         return;
     }
-    if (!image.Zone(index).Table())
+    const CZone *const read = zone_as_read(image, wanted);
+    if (!image.Zone(index).Table() && read && read->Table())
+        image.Zone(index).SetTable(std::make_unique<CTable>(*read->Table()));
+    else if (!image.Zone(index).Table())
         make_table(image, index);
     const CZone &zone = image.Zone(index); // the search for cells puts the zones of a sloping page elsewhere
     if (zone.Table() && !same(zone.rect, wanted.rect))
@@ -78,24 +90,6 @@ ZOVERR check_index(const ImageTurn &turn, int32_t index)
     return index < 0 || index >= count ? ZOV_OCR_ZONE_INDEX : ZOV_OK;
 }
 
-int32_t cells_of(const CZone &zone)
-{
-    int32_t cells = 0;
-    if (zone.Table())
-        zone.Table()->GetCellNumber(&cells);
-    return std::max(cells, 1);
-}
-
-// The letters of a page that was read know their zones by number. Called when a zone was put in.
-void make_way_for(CImage &image, int32_t zone)
-{
-    int32_t count = 0;
-    LETTER *const letters = image.GetText(&count);
-    for (int32_t i = 0; letters && i < count; ++i)
-        if (letters[i].zone >= zone && letters[i].zone + 1 < image.ZoneCount())
-            ++letters[i].zone;
-}
-
 ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
 {
     if (index < 0 || index > image.ZoneCount())
@@ -104,12 +98,16 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
         return ZOV_OCR_ZONE_INSERT;
     if (!image.InsertZone(index, &zone))
         return ZOV_PARAMETER;
-    make_way_for(image, index);
     CZone &added = image.Zone(index);
     drop_unknown_values(added);
     if (TYPES.find(added.type) == TYPES.npos)
         added.type = ZONE_TEXT;
-    if (added.type == ZONE_TABLE && manager().engineMode != MODE_ASIAN)
+    if (const CZone *const read = zone_as_read(image, added)) {
+        const tagZONE wanted = added;
+        added = *read;
+        static_cast<tagZONE &>(added) = wanted;
+    }
+    if (added.type == ZONE_TABLE && !added.Table() && manager().engineMode != MODE_ASIAN)
         make_table(image, index);
 
     int32_t next = index > 0 ? image.Zone(index - 1).seq + 1 : 0;
@@ -121,67 +119,10 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
     return ZOV_OK;
 }
 
-// The last one with text; -1 when there is none.
-int32_t text_zone_before(const CImage &image, int32_t zone)
-{
-    int32_t before = std::min(zone, image.ZoneCount()) - 1;
-    while (before >= 0 && is_passed_over(image.Zone(before)))
-        --before;
-    return before;
-}
-
-// The first zone with text from `zone` on, else the last one before it; -1 when there is none.
-int32_t text_zone_near(const CImage &image, int32_t zone)
-{
-    for (int32_t i = zone; i < image.ZoneCount(); ++i)
-        if (!is_passed_over(image.Zone(i)))
-            return i;
-    return text_zone_before(image, zone);
-}
-
-// A stamp over that place has a zone of its own, in which documents show nothing but the stamp.
-bool is_stamp_over(CImage &image, const RECT &zone, const RECT &place)
-{
-    const auto stamps = Overlap(zone, place) ? stamps_over_print(&image) : nullptr;
-    return stamps && std::ranges::any_of(
-                         *stamps, [&](const StampOverPrint &stamp) { return is_zone_of_stamp(zone, stamp.place); });
-}
-
-int32_t heir_of(CImage &image, int32_t gone, const RECT &place)
-{
-    const int32_t next = text_zone_near(image, gone);
-    if (next < gone || !is_stamp_over(image, image.Zone(next).rect, place))
-        return next;
-    const int32_t before = text_zone_before(image, gone);
-    return before >= 0 ? before : next;
-}
-
-// The text of a zone that is gone stays in the document: before that of the next zone with text, or behind that of the last one.
-void hand_letters_on(CImage &image, int32_t gone, const RECT &place)
-{
-    int32_t count = 0;
-    LETTER *const letters = image.GetText(&count);
-    if (!letters)
-        return;
-    const int32_t heir = heir_of(image, gone, place),
-                  cell = heir >= 0 && heir < gone ? cells_of(image.Zone(heir)) - 1 : 0;
-    for (int32_t i = 0; i < count; ++i) {
-        LETTER &letter = letters[i];
-        if (letter.zone == gone) {
-            letter.zone = uint16_t(std::max(heir, 0));
-            letter.cell = uint16_t(cell);
-        } else if (letter.zone > gone) {
-            --letter.zone;
-        }
-    }
-}
-
 void remove(CImage &image, int32_t index)
 {
     const int32_t seq = image.Zone(index).seq;
-    const RECT place = image.Zone(index).rect;
     image.DeleteZone(index);
-    hand_letters_on(image, index, place);
     manager().zoneOrigin = ORIGIN_EDITED;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
         if (image.Zone(i).seq == seq) // another rectangle of the same block
@@ -191,74 +132,7 @@ void remove(CImage &image, int32_t index)
             image.SetZoneSeq(i, image.Zone(i).seq - 1);
 }
 
-// Its own one or the first with text that holds it. What the host keeps in a picture stays there.
-int32_t zone_of_word(const CImage &image, const RECT &word, int32_t own)
-{
-    const int32_t x = (word.left + word.right) / 2, y = (word.top + word.bottom) / 2;
-    const auto holds = [&](int32_t zone) {
-        return zone < image.ZoneCount() && Contains(image.Zone(zone).rect, {x, y, x, y});
-    };
-    const auto isText = [&](int32_t zone) { return holds(zone) && !is_passed_over(image.Zone(zone)); };
-    if (isText(own))
-        return own;
-    for (int32_t i = 0; i < image.ZoneCount(); ++i)
-        if (isText(i))
-            return i;
-    return holds(own) ? own : std::max(text_zone_near(image, own), 0);
-}
-
-// Of the zone that is most like the one which had the number `old` and stood at `before`; `old` where none is.
-int32_t number_now(const CImage &image, const RECT &before, int32_t old)
-{
-    const auto likeness = [&](int32_t zone) {
-        const RECT &now = image.Zone(zone).rect;
-        return double(Area(Intersect(now, before))) / double(std::max<int64_t>(Area(Hull(now, before)), 1));
-    };
-    int32_t number = old;
-    double most = old < image.ZoneCount() ? likeness(old) : 0;
-    for (int32_t i = 0; i < image.ZoneCount(); ++i)
-        if (const double own = likeness(i); own > most) {
-            most = own;
-            number = i;
-        }
-    return number;
-}
-
 } // namespace
-
-std::vector<RECT> places_of_zones(const CImage &image)
-{
-    std::vector<RECT> places;
-    for (int32_t i = 0; i < image.ZoneCount(); ++i)
-        places.push_back(image.Zone(i).rect);
-    return places;
-}
-
-void find_zones_of_letters(CImage &image, const std::vector<RECT> &before)
-{
-    int32_t count = 0;
-    LETTER *const letters = image.GetText(&count);
-    if (!letters || count == 0 || image.ZoneCount() == 0)
-        return;
-    std::vector<int32_t> numbers;
-    for (const RECT &zone : before)
-        numbers.push_back(number_now(image, zone, int32_t(numbers.size())));
-    const auto endsWord = [&](int32_t i) {
-        return i + 1 == count || letters[i + 1].spaces || (letters[i].ends & LETTER_END_LINE);
-    };
-    RECT word{};
-    for (int32_t i = 0, first = 0; i < count; ++i) {
-        const LETTER &letter = letters[i];
-        word = Hull(word, {letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
-        if (!endsWord(i))
-            continue;
-        const int32_t own = letter.zone < numbers.size() ? numbers[letter.zone] : letter.zone;
-        const auto zone = uint16_t(zone_of_word(image, word, own));
-        for (word = {}; first <= i; ++first)
-            letters[first].zone = zone;
-    }
-    OcrAtmSort(image.Handle());
-}
 
 bool lies_on(const RECT &rect, const CImage &page)
 {
@@ -294,15 +168,12 @@ ZOVERR ZoneUpdate(HIMG handle, const CZone *zone, int32_t index)
     ZOVERR code = zone ? check_index(turn, index) : ZOV_NULL_POINTER;
     if (code != ZOV_OK)
         return record(code);
-    return record(guarded([&] {
-        const int32_t cells = cells_of(image->Zone(index));
+    return record(OcrEditZones(*image, [&] {
         if (!zone->Table())
             update_table(*image, index, *zone);
         if (!same(image->Zone(index).rect, zone->rect) || zone->type != image->Zone(index).type)
             manager().zoneOrigin = ORIGIN_EDITED;
         replace(*image, index, *zone);
-        if (cells_of(image->Zone(index)) != cells)
-            OcrAtmSort(handle); // into the cells as they are now
         return ZOV_OK;
     }));
 }
@@ -313,7 +184,7 @@ ZOVERR ZoneInsert(HIMG handle, const CZone *zone, int32_t index)
     CImage *image = turn.image();
     if (!image || !zone)
         return record(image ? ZOV_NULL_POINTER : turn.refusal(ZOV_IMG_NONE));
-    return record(guarded([&] { return insert(*image, *zone, index); }));
+    return record(OcrEditZones(*image, [&] { return insert(*image, *zone, index); }));
 }
 
 ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
@@ -327,20 +198,19 @@ ZOVERR ZoneAddRect(HIMG handle, const RECT *rect, int32_t index)
     while (end < image->ZoneCount() && image->Zone(end).seq == copy.seq)
         ++end;
     copy.rect = *rect;
-    if (!image->InsertZone(end, &copy))
-        return record(ZOV_NO_MEMORY);
-    make_way_for(*image, end);
     manager().zoneOrigin = ORIGIN_EDITED;
-    return record(ZOV_OK);
+    return record(OcrEditZones(*image, [&] { return image->InsertZone(end, &copy) ? ZOV_OK : ZOV_NO_MEMORY; }));
 }
 
 ZOVERR ZoneDelete(HIMG handle, int32_t index)
 {
     const ImageTurn turn(handle, PageUse::CHANGES);
-    ZOVERR code = check_index(turn, index);
-    if (code == ZOV_OK)
+    if (const ZOVERR code = check_index(turn, index))
+        return record(code);
+    return record(OcrEditZones(*turn.image(), [&] {
         remove(*turn.image(), index);
-    return record(code);
+        return ZOV_OK;
+    }));
 }
 
 ZOVERR ZoneDeleteAll(HIMG handle)
@@ -348,9 +218,8 @@ ZOVERR ZoneDeleteAll(HIMG handle)
     const ImageTurn turn(handle, PageUse::CHANGES);
     if (turn.refusal())
         return record(turn.refusal(ZOV_IMG_NONE));
-    if (turn.image()->ZoneCount() > 0) {
-        ImgFreeZoneBuffer(handle);
-        manager().zoneOrigin = ORIGIN_EDITED;
-    }
-    return record(ZOV_OK);
+    if (turn.image()->ZoneCount() == 0)
+        return record(ZOV_OK);
+    manager().zoneOrigin = ORIGIN_EDITED;
+    return record(OcrEditZones(*turn.image(), [&] { return ImgFreeZoneBuffer(handle); }));
 }

@@ -6,11 +6,6 @@
 // The rectangle is none turned inside out, and no edge lies outside the page.
 bool lies_on(const RECT &rect, const CImage &page);
 
-std::vector<RECT> places_of_zones(const CImage &image);
-
-// Of a page that was read, when its zones, which stood at `before`, have made room for others.
-void find_zones_of_letters(CImage &image, const std::vector<RECT> &before);
-
 // What engines and word checks find out about a zone and leave in it.
 inline void copy_findings(const CZone &from, CZone &to)
 {

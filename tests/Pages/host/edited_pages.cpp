@@ -197,6 +197,7 @@ private:
         tell("inserts %c at %d;", zone.type, index);
         ZovInsertZone(page_, &zone, index);
         parts_.insert(parts_.begin() + index, {{}, is_picture(zone)});
+        follow_zones(); // it may hold a word of a zone that was deleted
     }
 
     // Its text stays, with the next zone that is no picture, or with the last one.
@@ -209,11 +210,13 @@ private:
         Part *const heir = next != parts_.end() ? &*next : last != parts_.rend() ? &*last : nullptr;
         if ((gone->isPicture && !gone->words.empty()) || !heir || heir->words.empty()) // which may lie below a picture
             return;
-        heir->words.insert(next != parts_.end() ? heir->words.begin() : heir->words.end(), gone->words.begin(),
-                           gone->words.end());
+        const Words words = gone->words;
+        heir->words.insert(next != parts_.end() ? heir->words.begin() : heir->words.end(), words.begin(), words.end());
         tell("deletes %d;", int(gone - parts_.begin()));
         ZovDeleteZone(page_, int(gone - parts_.begin()));
         parts_.erase(gone);
+        if (std::ranges::any_of(words, [zones = text_zones()](const Word &word) { return is_on(word, zones); }))
+            follow_zones(); // into those that hold it as well
     }
 
     void move_zone()
@@ -237,7 +240,7 @@ private:
         changed.type = TYPES[pick(3)];
         tell("makes %d a %c;", index, changed.type);
         ZovUpdateZone(page_, &changed, index);
-        parts_[size_t(index)].isPicture = is_picture(changed);
+        follow_zones(); // a picture holds no text of zones that were deleted beside it
     }
 
     void add_rect()
@@ -250,6 +253,7 @@ private:
         tell("adds to %d;", index);
         ZoneAddRect(page_, &rect, index);
         parts_.insert(parts_.begin() + end, {{}, parts_[size_t(index)].isPicture});
+        follow_zones();
     }
 
     void load_zones()
@@ -275,13 +279,17 @@ private:
         areNew && !isRead ? read() : follow_zones();
     }
 
-    // Text goes where it lies when all zones are new.
+    // Text goes where it lies when all zones are new, but not into the zone of a stamp over it.
     void follow_zones()
     {
+        std::vector<RECT> zones = text_zones();
+        std::erase_if(zones, [&](const RECT &zone) {
+            return std::ranges::any_of(print_->inPictures, [&](const RECT &shown) { return Contains(zone, shown); });
+        });
         Words visible;
         for (const Part &part : parts_)
             std::ranges::copy_if(part.words, std::back_inserter(visible),
-                                 [zones = text_zones()](const Word &word) { return is_on(word, zones); });
+                                 [&](const Word &word) { return is_on(word, zones); });
         take_parts();
         std::string now;
         for (const Part &part : parts_)

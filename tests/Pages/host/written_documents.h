@@ -72,7 +72,8 @@ inline HIMG load(const std::string &file, bool prepared)
     ZovLoadImgFilePage(file.c_str(), 0, &page);
     IMG_INFO info{};
     ZovGetImgInfo(page, &info);
-    if (prepared || info.xres != info.yres) // the lines of a fax lie one upon the other
+    const bool liesOnSide = file.find("on-side") != file.npos;
+    if (prepared || liesOnSide || info.xres != info.yres) // the lines of a fax lie one upon the other
         ZovPreprocessImg(page);
     return page;
 }
