@@ -44,6 +44,10 @@ constexpr size_t ATM_LONGEST_PATH = 4095;
 constexpr char ATM_RULES[] = "CRL";
 enum ATM_RULE { ATM_RULE_LEFT = 1, ATM_RULE_TOP = 2, ATM_RULE_RIGHT = 4, ATM_RULE_BOTTOM = 8, ATM_RULES_ALL = 15 };
 
+/* Of intermediate files: where a zone without a frame stands, and how wide the cells of the next row are, which stand between
+ * tabs. Converters that do not know them pass over them. */
+constexpr char ICF_ZONE_PLACE[] = "ZPL", ICF_CELL_WIDTHS[] = "CWD";
+
 /* The place of a ruling line: left, top, right and bottom. A file may be without it. */
 constexpr char ATM_PAGE_RULE[] = "PRL";
 

@@ -1,7 +1,6 @@
 #include "intermediate_reader.h"
 
 #include <algorithm>
-#include <cstring>
 #include <iterator>
 #include <utility>
 
@@ -61,6 +60,8 @@ const IntermediateReader::Row IntermediateReader::ROWS[] = {
     {"HNL", &IntermediateReader::paragraph_end},
     {"SHC", &IntermediateReader::soft_hyphen},
     {"XCS", &IntermediateReader::extended_character},
+    {ICF_ZONE_PLACE, &IntermediateReader::zone_place},
+    {ICF_CELL_WIDTHS, &IntermediateReader::cell_widths},
     {"APO", &IntermediateReader::frame},
     {"APF", &IntermediateReader::frame_end},
     {"PDS", &IntermediateReader::picture_size},
@@ -125,19 +126,18 @@ void IntermediateReader::record()
 {
     skipSubstitute_ = false; // a record "UCS" is the substitute itself
     look_for_zone();
-    const auto known = std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) {
-        return std::memcmp(stream_.tag().c_str(), row.tag, sizeof(row.tag)) == 0;
-    });
+    const auto known =
+        std::find_if(std::begin(ROWS), std::end(ROWS), [this](const Row &row) { return stream_.tag() == row.tag; });
     if (known != std::end(ROWS))
         (this->*known->handle)();
 }
 
-// Without frames nothing tells where a zone of the page begins, but the writer closes there what the zone before has left
-// open, before it describes the next paragraph.
+// A file that was kept may not tell where the zones without frames begin, but its writer closed there what the zone before had
+// left open, before it described the next paragraph.
 void IntermediateReader::look_for_zone()
 {
     const std::string &tag = stream_.tag();
-    const bool outside = !inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs();
+    const bool outside = !zonesTold_ && !inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs();
     if (outside && !paragraphTold_ && (tag == "ERJ" || tag == "EBT" || tag == "ITF" || tag == "EUL"))
         text_->end_block();
     if (tag == "RUL" || tag == "IPS" || tag == "SBF" || tag == "RSP")
@@ -198,7 +198,7 @@ void IntermediateReader::font()
     const TextStyle before = style_;
     style_.size = std::clamp(stream_.number(4) / TWIPS_PER_POINT, 0, LARGEST);
     style_.font = std::clamp(stream_.number(3), 0, 3);
-    if (!inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs() && style_ == before)
+    if (!zonesTold_ && !inFrame_ && !inCell_ && !inTabbedRow_ && text_->between_paragraphs() && style_ == before)
         text_->end_block();
 }
 
@@ -249,6 +249,13 @@ void IntermediateReader::extended_character()
 }
 
 // ---- frames and pictures ----
+
+void IntermediateReader::zone_place()
+{
+    frame_ = {stream_.number(0), stream_.number(1), stream_.number(2), stream_.number(3)};
+    text_->start_block(frame_);
+    zonesTold_ = true;
+}
 
 void IntermediateReader::frame()
 {
@@ -338,7 +345,14 @@ void IntermediateReader::ruler()
     tabStops_.clear();
     for (size_t i = 0; i < size_t(std::max(stream_.number(1), 0)) && 2 + i < stream_.count(); ++i)
         tabStops_.push_back(stream_.number(2 + i));
+    cellWidths_.clear();
     rulerWaits_ = true;
+}
+
+void IntermediateReader::cell_widths()
+{
+    for (size_t i = 1; i < stream_.count(); ++i)
+        cellWidths_.push_back(stream_.number(i));
 }
 
 void IntermediateReader::begin_tabbed_row()
@@ -374,6 +388,10 @@ void IntermediateReader::end_tabbed_row()
         row.cells.erase(row.cells.begin());
         row.widths.pop_back();
         row.rules.pop_back();
+    }
+    if (cellWidths_.size() == row.widths.size()) {
+        row.widths = cellWidths_;
+        return;
     }
     for (size_t i = 0; i + 1 < std::min(tabStops_.size(), row.widths.size()); ++i)
         row.widths[i] = tabStops_[i + 1] - tabStops_[i];

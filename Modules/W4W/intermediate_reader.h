@@ -23,7 +23,7 @@ public:
 
 private:
     struct Row {
-        char tag[4];
+        const char *tag;
         void (IntermediateReader::*handle)();
     };
     static const Row ROWS[];
@@ -65,6 +65,7 @@ private:
     void soft_hyphen();
     void extended_character();
 
+    void zone_place();
     void frame();
     void frame_end();
     void picture_size() { pictureSize_ = {stream_.number(4), stream_.number(5)}; }
@@ -77,6 +78,7 @@ private:
     void cell_end();
 
     void ruler();
+    void cell_widths();
     void tab();
     void begin_tabbed_row();
     void end_tabbed_row();
@@ -98,7 +100,7 @@ private:
     std::vector<int> colours_; // around the present one
     bool skipSubstitute_ = false;
     RECT frame_{};
-    bool inFrame_ = false, paragraphTold_ = false;
+    bool inFrame_ = false, paragraphTold_ = false, zonesTold_ = false;
     SIZE pictureSize_{};
 
     std::vector<int> columns_; // their widths
@@ -107,7 +109,7 @@ private:
     bool inCell_ = false;
 
     // Rows of a table whose cells stand between tabs: a ruler without indents comes before them.
-    std::vector<int> tabStops_;
+    std::vector<int> tabStops_, cellWidths_;
     bool rulerWaits_ = false, inTabbedRow_ = false;
 
     static constexpr int INCH = 1440;

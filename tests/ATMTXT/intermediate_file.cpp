@@ -185,6 +185,27 @@ TEST_CASE("wide cells, cells of several lines, marks and old records")
     }
 }
 
+TEST_CASE("text stays below a table whose columns are whole, also without frames")
+{
+    Output output;
+    std::ofstream(output.result, std::ios::binary) << result_page(
+        "<APO 0 0 0 6000 300 0 0 6000 300 1><BNP 0 0 0 0 0 1><SFS 10>Invoice<HNL>Goods that you ordered in May:<HNL>"
+        "<APO 1 0 400 6000 1000 0 400 6000 1000 2>"
+        "<CEL 2 300 4000 2000><NTB 1 40 0>Tea<NEC><NTB 1 40 0>Price<NCR>"
+        "<CEL 2 300 4000 2000><NTB 1 40 0>Milk<NEC><NTB 1 1900 1>2<NCR>"
+        "<APO 0 0 1100 6000 1400 0 1100 6000 1400 3><BNP 0 0 0 0 0 1><SFS 10>Payment is due soon.<HNL>");
+    REQUIRE(TxtSetTextformat("HTML Level 3") == ZOV_OK);
+    for (const int32_t level : {1, 2}) {
+        TxtSetoutputLevel(level);
+        REQUIRE(output.convert() == ZOV_OK);
+        const std::string page = content_of(output.document);
+        CAPTURE(page);
+        CHECK(page.find("colspan") == page.npos);
+        CHECK(page.find("ordered") < page.find("Milk"));
+        CHECK(page.find("Milk") < page.find("Payment"));
+    }
+}
+
 TEST_CASE("pictures keep their pixels")
 {
     // One row of a picture is a multiple of the longest run; 24 bits are written blue first.

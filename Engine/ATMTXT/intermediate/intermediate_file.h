@@ -7,12 +7,13 @@
 // It is made of the same records as the result file (records.h), but letters are bytes of the current export code set
 // between the records. A document begins with DID and its settings; a page is paper and margins, then its zones:
 //
-//   APO ... APF      a frame around a zone, when text stays where it stood
+//   APO ... APF      a frame around a zone, when text stays where it stood; else ZPL, the place of the zone
 //   RUL NTB IPS SBF  before a paragraph: tab stops, indents, space; ERJ BRA BCA BRJ its alignment; RSP line spacing
 //   SPF BBT ITO BUL  font, bold, italic, underlined (EBT ITF EUL off); BCL ECL a colour
 //   SNL HNL          end of a line, of a paragraph; SHC a hyphen that divides a word
 //   CDS BCM BRO BCO HCB ECM   a table: columns, start, row, cell, end of a cell, end
 //   CRL                       behind BRO: the lines around its cells, where they are no full grid
+//   CWD                       behind RUL: the widths of a row's cells, where they stand between tabs
 //   PDS PCT          a picture: size, pixels as hexadecimal text
 //
 // How it is made: settings.h holds what the format and the host ask for, result_page.h reads a page, record_writer.h

@@ -132,6 +132,8 @@ void PageConverter::begin_zone(const Record &header)
     lineStart_ = true;
     skipTab_ = inTable_;
     set_edges(zone);
+    if (!settings_.document.TextInBoxes)
+        file_.numbers(ICF_ZONE_PLACE, {zone.rect.left, zone.rect.top, zone.rect.right, zone.rect.bottom});
     if (zone.kind == AtmZone::Picture) {
         if (settings_.document.RetainGraphics)
             graphic(zone);

@@ -60,6 +60,7 @@ private:
     std::vector<CellLines> lines_of_row(Records row, Look &look) const;
     void row_with_tabs(const Record &header, const std::vector<CellLines> &cells);
     void row_ruler(const Record &header, const std::vector<CellLines> &cells, size_t line);
+    void cell_widths(const Record &header);
 
     const Settings &settings_;
     RecordFile &file_;

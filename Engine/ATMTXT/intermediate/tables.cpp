@@ -199,6 +199,7 @@ void PageConverter::row_with_tabs(const Record &header, const std::vector<CellLi
         lines = std::max(lines, cell.size());
     for (size_t line = 0; line < lines; ++line) {
         row_ruler(header, cells, line);
+        cell_widths(header);
         if (!settings_.isASCIITable)
             writer_.tab();
         for (const CellLines &cell : cells) {
@@ -238,6 +239,18 @@ void PageConverter::row_ruler(const Record &header, const std::vector<CellLines>
     for (TabStop &stop : stops)
         stop.position += shift;
     writer_.ruler(stops);
+}
+
+// Tab stops tell where texts stand in their cells.
+void PageConverter::cell_widths(const Record &header)
+{
+    constexpr size_t FIRST = 2;
+    const std::span widths = std::span(header.fields).subspan(std::min(FIRST, header.fields.size()));
+    file_.begin(ICF_CELL_WIDTHS);
+    file_.number(int(widths.size()));
+    for (const int width : widths)
+        file_.number(width);
+    file_.end();
 }
 
 } // namespace icf
