@@ -92,9 +92,14 @@ bool begins_entry(const TextLine &line, const TextLine &next)
            });
 }
 
+bool has_space_above(const TextLine &above, const TextLine &line, int usualDistance)
+{
+    return usualDistance > 0 && 5 * (line.baseline - above.baseline) > 6 * usualDistance;
+}
+
 // A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
-// its lines where it likes.
-bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList)
+// its lines where it likes. Below a space a sentence is new, even if the line above is full.
+bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList, int usualDistance)
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
     constexpr int FARTHEST = 3; // heights of a line
@@ -115,10 +120,10 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     if (inList)
         return false;
     const bool hasHeads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return sentenceEnds && (early || hasHeads);
+    return sentenceEnds && (early || hasHeads || has_space_above(line, next, usualDistance));
 }
 
-void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList)
+void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList, int usualDistance)
 {
     std::vector<int> rightEnds;
     for (const TextLine *line : lines_of(paragraphs))
@@ -126,7 +131,7 @@ void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList)
     size_t line = 0; // of the block
     for (size_t p = 0; p < paragraphs.size(); ++p, ++line) {
         for (size_t i = 0; i + 1 < paragraphs[p].lines.size(); ++i, ++line) {
-            if (!closes_paragraph(paragraphs[p], i, room_around(rightEnds, line), inList))
+            if (!closes_paragraph(paragraphs[p], i, room_around(rightEnds, line), inList, usualDistance))
                 continue;
             TextParagraph rest = paragraphs[p];
             const auto end = std::ptrdiff_t(i) + 1;
@@ -159,16 +164,12 @@ int usual_line_distance(const std::vector<TextParagraph> &paragraphs)
     return inside.empty() && above && usual > 2 * above->height ? 0 : usual; // each line stands apart
 }
 
-bool has_space_above(const TextParagraph &above, const TextParagraph &paragraph, int usualDistance)
-{
-    return 5 * (paragraph.lines.front().baseline - above.lines.back().baseline) > 6 * usualDistance;
-}
-
 // The lines of the block tell better than the letters' size how much space is none.
 void find_spaces(std::vector<TextParagraph> &paragraphs, int usualDistance)
 {
     for (size_t p = 1; p < paragraphs.size() && usualDistance > 0; ++p)
-        paragraphs[p].apart = has_space_above(paragraphs[p - 1], paragraphs[p], usualDistance);
+        paragraphs[p].apart =
+            has_space_above(paragraphs[p - 1].lines.back(), paragraphs[p].lines.front(), usualDistance);
 }
 
 // Items of a list may begin with a small letter; so do the ends of long ones before their page number.
@@ -250,7 +251,7 @@ std::vector<Paragraphs> part_at_spaces(Paragraphs paragraphs, int usualDistance)
 {
     std::vector<Paragraphs> parts;
     for (TextParagraph &paragraph : paragraphs) {
-        if (parts.empty() || (usualDistance > 0 && has_space_above(parts.back().back(), paragraph, usualDistance)))
+        if (parts.empty() || has_space_above(parts.back().back().lines.back(), paragraph.lines.front(), usualDistance))
             parts.emplace_back();
         parts.back().push_back(std::move(paragraph));
     }
@@ -269,7 +270,7 @@ void find_line_ends(Paragraphs &paragraphs, Span column, int usualDistance)
 {
     find_line_places(paragraphs, column);
     const bool inList = is_list(paragraphs) || is_set_to_the_right(paragraphs);
-    split_paragraphs(paragraphs, inList);
+    split_paragraphs(paragraphs, inList, usualDistance);
     find_spaces(paragraphs, usualDistance);
     keep_lines(paragraphs, inList, column);
     align_in_column(paragraphs, column);
@@ -283,7 +284,7 @@ bool list_goes_on(const Paragraphs &above, const Paragraphs &block)
     list.insert(list.end(), block.begin(), block.end());
     const TextLine &line = last.lines.back(), &next = block.front().lines.front();
     const int usual = usual_line_distance(list);
-    return next.baseline > line.baseline && usual > 0 && !has_space_above(last, block.front(), usual) &&
+    return next.baseline > line.baseline && usual > 0 && !has_space_above(line, next, usual) &&
            2 * std::abs(next.left - line.left) < next.height && look_alike(last, block.front()) &&
            similar_size(last.size(), block.front().size()) && is_list(list);
 }

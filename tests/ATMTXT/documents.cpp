@@ -262,6 +262,21 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
     }
 }
 
+TEST_CASE("a sentence below a space begins a paragraph, also where the line above is full")
+{
+    Typesetter text;
+    const std::pair<int, const char *> lines[] = {{100, "The ships came back in May, with all their sails torn,"},
+                                                  {150, "and nobody in the harbour knew where they had been lost."},
+                                                  {220, "Nobody asked them for a year. Then a letter came from the"},
+                                                  {270, "north, and the children read it."}};
+    for (const auto &[y, line] : lines)
+        text.line(0, 100, y, line);
+    CHECK(plain_text(text, {zone({100, 100, 1260, 310}, 0)}) ==
+          "The ships came back in May, with all their sails torn, and nobody in the harbour knew where they had been "
+          "lost.\n\n"
+          "Nobody asked them for a year. Then a letter came from the north, and the children read it.\n");
+}
+
 TEST_CASE("paragraphs stand as far inside their column as on the page")
 {
     Typesetter text;
