@@ -1,6 +1,7 @@
 #include "page_reader.h"
 
 #include <algorithm>
+#include <climits>
 #include <exception>
 #include <system_error>
 #include <tesseract/resultiterator.h>
@@ -177,6 +178,65 @@ void find_lines_of_column(tesseract::TessBaseAPI &engine, int resolution)
         show(engine, text.get(), resolution, tesseract::PSM_SINGLE_COLUMN);
 }
 
+// Along a line, and across the lines.
+struct Stretch {
+    int begin, end, thickness, middle;
+};
+
+Stretch stretch_of(const Place &place, bool isVertical)
+{
+    return isVertical ? Stretch{place.top, place.bottom(), place.width, -place.left - place.width / 2}
+                      : Stretch{place.left, place.right(), place.height, place.top + place.height / 2};
+}
+
+// The first word of a line, or its first sign where the script has no blanks.
+int first_word(const TextLine &line, bool isVertical)
+{
+    const size_t blank = line.text.find(' ');
+    size_t bytes = 0, last = 0;
+    while (blank != line.text.npos && last + 1 < line.signs.size() && (bytes += line.signs[last].text.size()) < blank)
+        ++last;
+    return stretch_of(line.signs[last].place, isVertical).end - stretch_of(line.signs[0].place, isVertical).begin;
+}
+
+// Whether a line is further from the one above it than lines are around the two.
+bool has_space_above(const std::vector<Stretch> &lines, size_t line)
+{
+    const auto step = [&](size_t to) {
+        const int distance = to > 0 && to < lines.size() ? lines[to].middle - lines[to - 1].middle : 0;
+        return distance > lines[line].thickness ? distance : INT_MAX; // specks beside a line are none
+    };
+    const int64_t here = lines[line].middle - lines[line - 1].middle, usual = std::min(step(line - 1), step(line + 1));
+    return 5 * here > 7 * usual;
+}
+
+// Only the last line of a paragraph leaves room for what comes next, and no space parts its lines. A date or a title may begin
+// further in than the text below it.
+void part_paragraphs(std::vector<Paragraph> &paragraphs, bool isVertical)
+{
+    constexpr int FREE_SIGNS = 3; // a line may end early where a mark must not begin the next one
+    std::vector<Paragraph> parted;
+    for (Paragraph &paragraph : paragraphs) {
+        std::vector<Stretch> lines;
+        int edge = 0;
+        for (const TextLine &line : paragraph.lines) {
+            lines.push_back(stretch_of(line.place, isVertical));
+            edge = std::max(edge, lines.back().end);
+        }
+        const auto begins_anew = [&](size_t i) {
+            const Stretch &above = lines[i - 1], &line = lines[i];
+            const int room = edge - above.end - first_word(paragraph.lines[i], isVertical);
+            return std::max(room, above.begin - line.begin) > FREE_SIGNS * line.thickness || has_space_above(lines, i);
+        };
+        for (size_t i = 0; i < lines.size(); ++i) {
+            if (i == 0 || begins_anew(i))
+                parted.emplace_back();
+            parted.back().lines.push_back(std::move(paragraph.lines[i]));
+        }
+    }
+    paragraphs = std::move(parted);
+}
+
 std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *picture, bool isVertical,
                                        const Models &models, const Place &zone, const std::atomic<bool> &stopped)
 {
@@ -199,12 +259,13 @@ std::vector<Paragraph> read_paragraphs(tesseract::TessBaseAPI &engine, Pix *pict
             lines.push_back({"", place_on_page(word.line, zone), {}});
         add_word(read_word(grey.get(), word, models), grey.get(), zone, lines.back());
     }
-    for (Paragraph &paragraph : paragraphs) {
+    for (Paragraph &paragraph : paragraphs)
         std::erase_if(paragraph.lines, [](const TextLine &line) { return line.signs.empty(); });
+    part_paragraphs(paragraphs, isVertical);
+    for (Paragraph &paragraph : paragraphs) {
         for (const TextLine &line : paragraph.lines)
             paragraph.text += line.text + '\n';
     }
-    std::erase_if(paragraphs, [](const Paragraph &paragraph) { return paragraph.lines.empty(); });
     return paragraphs;
 }
 

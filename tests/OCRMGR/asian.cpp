@@ -192,6 +192,21 @@ TEST_CASE("level lines that mix scripts are not read as if they leaned")
     ZovFreeImg(page);
 }
 
+TEST_CASE("the paragraphs of an Asian page stay apart")
+{
+    const AsianMode mode;
+    OcrAsnSetSettings(2, 0, 0, 0);
+    const std::vector<std::u32string> lines = {U"会議のお知らせ", U"日本語の文章を読み取ることができます。明日は雨が",
+                                               U"降るでしょう。", U"東京の天気"};
+    Page page(set(lines, false), true);
+    REQUIRE(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    const std::string text = mode.written();
+    size_t paragraphs = 0;
+    for (size_t at = 0; (at = text.find("\\par\n", at)) != text.npos; ++at)
+        ++paragraphs;
+    CHECK(paragraphs == 3);
+}
+
 TEST_CASE("the way up of an Asian page shows in its signs")
 {
     start_library();
