@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 #include <exception>
 #include <system_error>
 #include <tesseract/resultiterator.h>
@@ -88,10 +89,11 @@ Layout find_layout(tesseract::TessBaseAPI &engine, const std::string &model, con
 }
 
 // Texts of several lines beside each other; above each other, where lines run down. The blocks of a single column tear
-// syllables apart and leave out what does not fit into them, so they are only good for this.
+// syllables apart and leave out what does not fit into them, so they are only good for this. Parts of torn lines touch.
 bool has_columns(const Layout &layout, int resolution)
 {
     constexpr float LEAST_DEPTH = 0.5f, LEAST_WIDTH = 1; // inches: several lines, of several signs
+    constexpr float TOUCH = 0.04f;                       // inches
     const auto shared = [](int a, int aLength, int b, int bLength) {
         return std::min(a + aLength, b + bLength) - std::max(a, b);
     };
@@ -104,7 +106,7 @@ bool has_columns(const Layout &layout, int resolution)
             width = std::min(a.height, b.height);
         }
         return one.isText && other.isText && 10 * along < width && float(width) >= LEAST_WIDTH * float(resolution) &&
-               float(depth) >= LEAST_DEPTH * float(resolution);
+               float(depth) >= LEAST_DEPTH * float(resolution) && float(std::abs(along)) > TOUCH * float(resolution);
     };
     for (size_t i = 0; i < layout.blocks.size(); ++i)
         for (size_t j = 0; j < i; ++j)

@@ -207,6 +207,17 @@ TEST_CASE("the paragraphs of an Asian page stay apart")
     CHECK(paragraphs == 3);
 }
 
+TEST_CASE("a Korean letter in one column is read line by line")
+{
+    const AsianMode mode;
+    OcrAsnSetLanguages(3, 0);
+    HIMG page = nullptr;
+    REQUIRE(ZovLoadImgFilePage(QV_TEST_DATA "/korean_letter.png", 0, &page) == ZOV_OK);
+    CHECK(ZovRecognize(page, mode.document.c_str()) == ZOV_OK);
+    CHECK(mode.written().find("네 시에 끝날 예정입니다. 장소는 본사") != std::string::npos);
+    ZovFreeImg(page);
+}
+
 TEST_CASE("the way up of an Asian page shows in its signs")
 {
     start_library();
