@@ -9,6 +9,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <string>
 
 #include "ATMTXT/converter_library.h"
 #include "ATMTXT/export_set.h"
@@ -20,6 +21,8 @@
 #include "CHR/own_characters.h"
 #include "Ground/replace_file.h"
 #include "Ground/temporary_file.h"
+#include "atm.h"
+#include "chr.h"
 #include "convmodule.h"
 #include "zovfile.h"
 
@@ -99,6 +102,33 @@ ZOVERR convert_through_icf(const TextOutput &output, const Format &format, const
     return result == ZOV_OK ? code : result;
 }
 
+// The host may have chosen others since the pages were read, and their letters need a place in the code set. Of several
+// languages a page tells one, and the words that were found in dictionaries the others.
+void add_languages_of(const std::string &resultFile)
+{
+    LANG_ENA languages{};
+    ChrGetLanguages(languages);
+    const auto add = [&](int language) {
+        if (language >= 0 && language < ZOV_LANGUAGES)
+            languages[language] = 1;
+    };
+    try {
+        AtmReader reader(resultFile.c_str());
+        for (std::string tag = reader.GetTag(); !tag.empty(); tag = reader.GetTag()) {
+            if (tag == "PDT")
+                add(reader.GetPage().language);
+            else if (tag == "ZOV")
+                add(reader.GetLetter().language);
+            else if (tag == "SHL")
+                reader.GetHyphen();
+            else
+                reader.SkipRecord();
+        }
+    } catch (const AtmError &) { // the conversion will tell
+    }
+    ChrSetLanguages(languages);
+}
+
 ZOVERR convert(TXTCONVERT *request)
 {
     TextOutput output(*TextOutputLock());
@@ -106,6 +136,8 @@ ZOVERR convert(TXTCONVERT *request)
         return code;
     const Format &format = output.formats[size_t(output.selected)];
     const OwnCharacters characters;
+    if (format.route == ViaIcf && format.codeSet.empty())
+        add_languages_of(request->ATMName);
     const ExportSet codeSet(format);
     if (codeSet.status() != ZOV_OK)
         return codeSet.status();

@@ -372,6 +372,25 @@ TEST_CASE("text stands in the code set that converters can read")
         ChrGetInfo(sizeof(after), after, 0, nullptr, nullptr);
         CHECK(std::string(after) == c.chosen);
     }
+
+    // The page tells one of its languages, whatever the host has chosen since, and its words tell others.
+    for (const auto &[ofPage, ofWord] : {std::pair{LANG_RUSSIAN, LANG_ENGLISH}, {LANG_ENGLISH, LANG_RUSSIAN}}) {
+        uint16_t code = 0;
+        ChrConvFromUnicode(u'Ж', &code);
+        std::string page = result_page("<APO 0 0 0 9 9 0 0 9 9 1>e");
+        const size_t letter = page.rfind('e') - offsetof(LETTER, code);
+        page[letter + offsetof(LETTER, language)] = char(ofWord);
+        page.replace(letter + offsetof(LETTER, code), 2, {char(code & 0xFF), char(code >> 8)});
+        page.replace(page.find("9000\x1F") + 5, 1, std::to_string(ofPage));
+        std::ofstream(output.result, std::ios::binary) << page;
+        output.select(word_processor());
+        REQUIRE(ChrSetExport("Windows ANSI") == ZOV_OK);
+        REQUIRE(output.convert() == ZOV_OK);
+        CHECK(output.intermediate().text == "{\xC6}");
+    }
+    LANG_ENA chosen{};
+    ChrGetLanguages(chosen);
+    CHECK(chosen[LANG_RUSSIAN] == 0);
 }
 
 TEST_CASE("the paper that a page was printed on")
