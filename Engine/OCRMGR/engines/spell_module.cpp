@@ -136,7 +136,6 @@ ZOVERR OSpell::attach_languages(HCHK *check)
             return code;
         }
     }
-    attachLanguages_ = false;
     return ZOV_OK;
 }
 
@@ -197,9 +196,11 @@ ZOVERR OSpell::UpdateCheckHandle(HCHK given)
         return ZOV_OK;
     }
     HCHK made = nullptr;
-    if (attachLanguages_)
-        if (ZOVERR code = attach_languages(&made))
+    if (attachLanguages_.exchange(false)) // a change that comes meanwhile counts for the next call
+        if (ZOVERR code = attach_languages(&made)) {
+            attachLanguages_ = true;
             return code;
+        }
     HCHK target = made ? made : state.check.load();
     if (!target)
         return ZOV_OK;

@@ -39,14 +39,14 @@ ZOVERR OcrGetLanguagesCapa(uint32_t *languages)
 ZOVERR OcrSetLanguages(const uint32_t *languages)
 {
     return with(languages, [&] {
-        LANG_ENA current{};
-        ChrGetLanguages(current);
+        LANG_ENA former{};
+        ChrGetLanguages(former);
+        const ZOVERR code = ChrSetLanguages(languages);
         for (int32_t i = 0; i < ZOV_LANGUAGES; ++i)
-            if ((current[i] != 0) != (languages[i] != 0)) {
-                spell_module().languages_changed();
+            if ((former[i] != 0) != (languages[i] != 0)) {
+                spell_module().languages_changed(); // who hears of it reads the new ones
                 break;
             }
-        ZOVERR code = ChrSetLanguages(languages);
         core_module().SetLanguage();
         return code;
     });

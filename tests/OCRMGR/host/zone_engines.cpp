@@ -1,10 +1,17 @@
 // A host beside an engine for single zones that may fail. The library lies in a folder of its own here, with the omnifont
 // engine and that one; lines.png has a line of print and white paper below it.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
+#include <cstdio>
 #include <dlfcn.h>
 #include <doctest/doctest.h>
+#include <fcntl.h>
+#include <fstream>
 #include <string>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
 
+#include "ocr.h"
 #include "zovapi.h"
 
 namespace {
@@ -50,6 +57,37 @@ Reading read_form(int32_t method)
 }
 
 } // namespace
+
+TEST_CASE("a language that is chosen while another thread loads dictionaries gets its own")
+{
+    constexpr size_t WOLOF = 110;
+    char home[1024] = "";
+    REQUIRE(ZovGetHomePath(home, sizeof home) == ZOV_OK);
+    const std::string affixes = std::string(home) + "wo.aff", words = std::string(home) + "wo.dic";
+    std::ofstream(affixes) << "SET UTF-8\n";
+    std::ofstream(words + ".new") << "1\njamm\n";
+    std::remove(words.c_str());
+    REQUIRE(mkfifo(words.c_str(), 0600) == 0); // who opens it waits for the other one
+    const ZOVERR started = ZovInit(0);
+    REQUIRE((started == ZOV_OK || started == ZOV_INIT_WARNING));
+    const LANG_ENA english = {1};
+    LANG_ENA wolof{};
+    wolof[WOLOF] = 1;
+    REQUIRE(ZovSetLanguages(wolof) == ZOV_OK);
+    std::thread loading([] { OcrSpellSetupHCHK(0); });
+    const int other = open(words.c_str(), O_WRONLY);
+    CHECK(ZovSetLanguages(english) == ZOV_OK);
+    std::rename((words + ".new").c_str(), words.c_str());
+    close(other);
+    loading.join();
+    uint32_t found = 0;
+    OcrSpellSetupHCHK(0);
+    CHECK(OcrSpCheckWord(u"receive", &found) == ZOV_OK);
+    CHECK(found == 1);
+    ZovQuit();
+    std::remove(words.c_str());
+    std::remove(affixes.c_str());
+}
 
 TEST_CASE("an engine that is missing, fails, throws or hangs costs its own zones only")
 {
