@@ -26,18 +26,14 @@ bool is_read(ZOVERR code)
 // A file that was cut short is a failure also when the document has all that could be read.
 ZOVERR process_page(const char *document, const char *zones)
 {
-    ZOVERR damage;
-    {
-        const ReadyPage page = PageSource(zones).next();
-        if (page.code != ZOV_OK)
-            return page.code;
-        const ZOVERR code = ZovRecognize(page.image, nullptr); // starts a new result
-        if (code != ZOV_OK && code != ZOV_OCR_STOPPED)
-            return page.damage ? page.damage : code;
-        damage = page.damage;
-    }
-    const ZOVERR code = ZovConvert2Doc(nullptr, document);
-    return code ? code : damage;
+    const ReadyPage page = PageSource(zones).next();
+    if (page.code != ZOV_OK)
+        return page.code;
+    const ZOVERR code = ZovRecognize(page.image, nullptr); // starts a new result
+    if (code != ZOV_OK && code != ZOV_OCR_STOPPED)
+        return page.damage ? page.damage : code;
+    const ZOVERR converted = ZovConvert2Doc(nullptr, document); // the thread's own as long as the page is there
+    return converted ? converted : page.damage;
 }
 
 ZOVERR ask_feeder(bool &more)

@@ -172,7 +172,7 @@ ZOVERR OcrQuit(int32_t level)
         return ZOV_NOT_INIT;
     }
     bool whole = level < 1 || level > ENGINES;
-    forget_temporary_result();
+    forget_temporary_results();
     ZOVERR code = whole ? stop_output() : ZOV_OK;
     if (whole || level >= ENGINES) {
         stop_recognition_worker();

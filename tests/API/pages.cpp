@@ -65,6 +65,23 @@ std::string text_of(HIMG image)
     return text;
 }
 
+void recognise_lines(HIMG page, int32_t top, int32_t bottom)
+{
+    ZONE lines{};
+    lines.rect = {0, top, 1000, bottom};
+    lines.type = '1';
+    CHECK(ZovInsertZone(page, &lines, 0) == ZOV_OK);
+    CHECK(ZovRecognize(page, nullptr) == ZOV_OK);
+}
+
+std::string text_in_memory()
+{
+    void *text = nullptr;
+    uint32_t length = 0;
+    CHECK(ZovGetText(&text, &length) == ZOV_OK);
+    return std::string(static_cast<char *>(text), length);
+}
+
 } // namespace
 
 TEST_CASE("a page becomes letters and a document")
@@ -115,6 +132,34 @@ TEST_CASE("a page whose document cannot be written goes into another one, and on
     CHECK(std::string(about) == "/sys/page.txt");
     CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
     CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_TXT_UNAVAILABLE);
+}
+
+TEST_CASE("a thread writes the page that it has recognised and is still at work with, any other the last one")
+{
+    Library library;
+    REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
+    const auto other = [] { recognise_lines(Page(), 225, 450); };
+    {
+        Page page;
+        recognise_lines(page, 0, 225);
+        std::thread(other).join();
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+        CHECK(text_in_memory().find("seven wizards") != std::string::npos);
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+        CHECK(text_in_memory().find("next morning") != std::string::npos);
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_TXT_UNAVAILABLE);
+    }
+    {
+        Page page;
+        recognise_lines(page, 0, 225);
+        std::thread(recognise_lines, HIMG(page), 225, 450).join(); // the same page anew
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+        CHECK(text_in_memory().find("next morning") != std::string::npos);
+    }
+    recognise_lines(Page(), 0, 225); // the host wants no document of it
+    std::thread(other).join();
+    CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+    CHECK(text_in_memory().find("next morning") != std::string::npos);
 }
 
 TEST_CASE("preparing in the worker and in the calling thread give the same page")

@@ -15,6 +15,7 @@
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
 #include "OCRMGR/reading/page_job.h"
+#include "OCRMGR/reading/result_file.h"
 #include "OCRMGR/reading/table_pass.h"
 #include "OCRMGR/zones/zones.h"
 #include "Vote/voting.h"
@@ -340,6 +341,8 @@ ZOVERR recognize_level_page(CImage &image, const char *resultFile, STATISTIC &st
     if (!level)
         return recognize_page(image, resultFile, statistics);
     const ZOVERR code = recognize_page(level.image(), resultFile, statistics);
+    if (!resultFile)
+        give_temporary_result_to(image.Handle(), level.image().Handle());
     level.bring_back_zones();
     level.bring_back_letters();
     return code;

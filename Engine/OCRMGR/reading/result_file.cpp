@@ -1,13 +1,16 @@
 // From an image's letters to the result file and on to a document.
 #include "OCRMGR/reading/result_file.h"
 
+#include <atomic>
 #include <memory>
+#include <string>
 
 #include "Ground/guard.h"
+#include "Ground/latest_of_threads.h"
+#include "Ground/page_turns.h"
 #include "Ground/temporary_file.h"
 #include "IMG/registry.h"
 #include "OCRMGR/manager_state.h"
-#include "Platform/locks.h"
 #include "chk.h"
 #include "img.h"
 #include "output.h"
@@ -16,31 +19,35 @@
 
 namespace {
 
-struct LastResult {
-    platform::Mutex mutex;
-    std::unique_ptr<TemporaryFile> file;
+// Of a page whose host named no result file.
+struct TemporaryResult {
+    const TemporaryFile file{"FT", ".atm"};
+    std::atomic<HIMG> page{nullptr};
 };
+using TemporaryResults = LatestOfThreads<TemporaryResult>;
 
-LastResult &last_result()
+// Those of pages that are gone, or are read anew.
+void forget_former_results(HIMG page)
 {
-    static LastResult &last = *new LastResult;
-    return last;
+    for (const std::shared_ptr<TemporaryResult> &former : TemporaryResults::instance().all())
+        if (former->page == page || !page_exists(former->page))
+            TemporaryResults::instance().forget(former);
 }
 
-// A new one for each page; the former page's is gone then.
-std::string new_temporary_result()
+// A new one for each page. Other threads keep theirs while they are at work with the page.
+std::string new_temporary_result(HIMG page)
 {
-    LastResult &last = last_result();
-    std::lock_guard lock(last.mutex);
-    last.file = std::make_unique<TemporaryFile>("FT", ".atm");
-    return last.file->name();
+    forget_former_results(page);
+    const auto result = std::make_shared<TemporaryResult>();
+    result->page = page;
+    TemporaryResults::instance().keep(result);
+    return result->file.name();
 }
 
-std::string temporary_result()
+std::shared_ptr<TemporaryResult> temporary_result()
 {
-    LastResult &last = last_result();
-    std::lock_guard lock(last.mutex);
-    return last.file ? last.file->name() : std::string();
+    const std::shared_ptr<TemporaryResult> own = TemporaryResults::instance().own();
+    return own ? own : TemporaryResults::instance().last();
 }
 
 // "7Q" formats are forms.
@@ -52,11 +59,19 @@ bool writes_form()
 
 } // namespace
 
-void forget_temporary_result()
+void give_temporary_result_to(HIMG page, HIMG copy)
 {
-    LastResult &last = last_result();
-    std::lock_guard lock(last.mutex);
-    last.file.reset();
+    const std::shared_ptr<TemporaryResult> own = TemporaryResults::instance().own();
+    if (!own || own->page != copy)
+        return;
+    forget_former_results(page);
+    own->page = page;
+}
+
+void forget_temporary_results()
+{
+    for (const std::shared_ptr<TemporaryResult> &result : TemporaryResults::instance().all())
+        TemporaryResults::instance().forget(result);
 }
 
 ZOVERR OcrAtmSort(HIMG handle)
@@ -92,7 +107,7 @@ ZOVERR OcrSpellAll(HIMG image, STATISTIC *statistics, HCHK check)
 ZOVERR OcrWriteAtm(HIMG image, const char *path)
 {
     return guarded([&] {
-        const std::string file = path ? path : new_temporary_result();
+        const std::string file = path ? path : new_temporary_result(image);
         if (file.empty())
             return ZOV_FILE_NO_TEMP_NAME;
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "AtmConvert... ");
@@ -112,15 +127,16 @@ ZOVERR OcrConvert2Doc(const char *resultFile, const char *document)
     if (!is_loaded(MODULE_TXT))
         return ZOV_NO_OUTPUT;
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "OcrConvert2Doc...\n");
+    const std::shared_ptr<TemporaryResult> temporary = resultFile ? nullptr : temporary_result();
     ZOVERR code = guarded([&] {
-        const std::string source = resultFile ? resultFile : temporary_result();
+        const std::string source = resultFile ? resultFile : temporary ? temporary->file.name() : "";
         TXTCONVERT request{source.c_str(), document, manager().suspectCharacter};
         return TxtConvert(&request);
     });
     const ZOVERR told = ZovGetLastError(nullptr, nullptr, 0); // with a file's name, or the number of lost letters
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "%x\n", code);
     const bool hasWritten = code == ZOV_OK || code == ZOV_TXT_PICTURE;
-    if (!resultFile && hasWritten) // the host may try another place
-        forget_temporary_result();
+    if (temporary && hasWritten) // the host may try another place
+        TemporaryResults::instance().forget(temporary);
     return told == code || (code == ZOV_OK && told == ZOV_CHR_NO_EQUIVALENT) ? code : record(code);
 }

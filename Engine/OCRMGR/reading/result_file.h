@@ -1,4 +1,8 @@
-// The result file that a page is written to when the host names none.
+// The result files that pages are written to when the host names none.
 #pragma once
 
-void forget_temporary_result();
+#include "zovtypes.h"
+
+void forget_temporary_results();
+// Recognition has written the thread's own from a copy of the page, which still exists.
+void give_temporary_result_to(HIMG page, HIMG copy);
