@@ -1,39 +1,32 @@
 // Recognition of a page, its letters, and the document made of them.
-#include <utility>
+#include <atomic>
+#include <memory>
 
 #include "API/answers.h"
 #include "API/open_things.h"
 #include "API/state.h"
 #include "Ground/guard.h"
+#include "Ground/latest_of_threads.h"
 #include "Ground/page_statistics.h"
 #include "Ground/temporary_file.h"
-#include "Platform/locks.h"
 #include "ocr.h"
 
 namespace {
 
 constexpr int32_t FAULT_PLACE = 17;
 
-// The document of the last conversion into memory.
+// The document of a conversion into memory.
 struct DocumentText {
-    platform::Mutex mutex;
     void *text = nullptr;
     uint32_t length = 0;
+    std::atomic<bool> isTaken{false}; // by the host, which then asks for the next one
+
+    DocumentText() = default;
+    ~DocumentText() { ZovMemFree(text); }
+    DocumentText(const DocumentText &) = delete;
+    DocumentText &operator=(const DocumentText &) = delete;
 };
-
-DocumentText &document_text()
-{
-    static DocumentText &state = *new DocumentText;
-    return state;
-}
-
-void keep_document_text(void *text, uint32_t length)
-{
-    DocumentText &held = document_text();
-    std::lock_guard lock(held.mutex);
-    ZovMemFree(std::exchange(held.text, text));
-    held.length = length;
-}
+using DocumentTexts = LatestOfThreads<DocumentText>;
 
 // One recognition at a time; taken() is false while another runs.
 class BusyFlag {
@@ -100,7 +93,7 @@ ZOVERR convert(const char *resultFile, const char *document)
 // In a folder of its own: some formats write further files beside the document.
 ZOVERR convert_into_memory(const char *resultFile)
 {
-    free_document_text();
+    DocumentTexts::instance().keep(nullptr);
     const TemporaryFolder folder("ftk");
     if (folder.name().empty())
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
@@ -111,13 +104,12 @@ ZOVERR convert_into_memory(const char *resultFile)
     int32_t detail = 0;
     char about[512] = "";
     const ZOVERR told = ZovGetLastError(&detail, about, sizeof about); // letters that the document lacks
-    void *text = nullptr;
-    uint32_t length = 0;
+    const auto kept = std::make_shared<DocumentText>();
     const std::string book = target + ".html"; // beside the list of what the book holds
     int32_t missing = 0;
     ZovAccess(book.c_str(), &missing);
-    const ZOVERR read = read_document((missing ? target : book).c_str(), &text, &length);
-    keep_document_text(text, length);
+    const ZOVERR read = read_document((missing ? target : book).c_str(), &kept->text, &kept->length);
+    DocumentTexts::instance().keep(kept);
     if (read != ZOV_OK)
         return read;
     ZovSetError(told, detail, about);
@@ -126,7 +118,11 @@ ZOVERR convert_into_memory(const char *resultFile)
 
 } // namespace
 
-void free_document_text() { keep_document_text(nullptr, 0); }
+void free_document_texts()
+{
+    for (const std::shared_ptr<DocumentText> &text : DocumentTexts::instance().all())
+        DocumentTexts::instance().forget(text);
+}
 
 ZOVERR ZovRecognize(HIMG image, const char *resultFile)
 {
@@ -243,10 +239,13 @@ ZOVERR ZovGetText(void **text, uint32_t *length)
     ZovTrace(TRACE_LINE, "ZovGetText(LPVOID * = %p,DWORD * = %p);\n", text, length);
     if (!text || !length)
         return TraceReturn(ZOV_NULL_POINTER);
-    DocumentText &held = document_text();
-    std::lock_guard lock(held.mutex);
-    *text = held.text;
-    *length = held.length;
+    std::shared_ptr<DocumentText> held = DocumentTexts::instance().own();
+    if (!held || held->isTaken)
+        held = DocumentTexts::instance().last();
+    if (held)
+        held->isTaken = true;
+    *text = held ? held->text : nullptr;
+    *length = held ? held->length : 0;
     ZovTrace(TRACE_LINE, "*ppTxt=%p, *pLength=%u;\n", *text, *length);
     return TraceReturn(ZovSetError(ZOV_OK, 0, ""));
 }
@@ -254,7 +253,7 @@ ZOVERR ZovGetText(void **text, uint32_t *length)
 ZOVERR ZovFreeText(void)
 {
     ZovTrace(TRACE_LINE, "ZovFreeText();\n");
-    free_document_text();
+    DocumentTexts::instance().keep(nullptr);
     return TraceReturn(ZovSetError(ZOV_OK, 0, ""));
 }
 

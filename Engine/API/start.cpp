@@ -166,7 +166,7 @@ ZOVERR stop()
         ZovScanQuit();
     close_maintenance_dictionary();
     close_line_streams();
-    free_document_text();
+    free_document_texts();
     ZovStopPreprocessWorker();
     stop_rooms(state);
     ZovDeleteLocks();

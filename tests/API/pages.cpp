@@ -162,6 +162,26 @@ TEST_CASE("a thread writes the page that it has recognised and is still at work 
     CHECK(text_in_memory().find("next morning") != std::string::npos);
 }
 
+TEST_CASE("a thread gets the text of its own document, whatever others convert and free, and then the last one")
+{
+    Library library;
+    REQUIRE(ZovSetTextFormat("Text - Standard") == ZOV_OK);
+    const auto convert = [](int32_t top, int32_t bottom) {
+        recognise_lines(Page(), top, bottom);
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+    };
+    convert(0, 225);
+    std::thread([&] {
+        convert(225, 450);
+        CHECK(text_in_memory().find("next morning") != std::string::npos);
+        ZovFreeText();
+        CHECK(text_in_memory() == "");
+    }).join();
+    CHECK(text_in_memory().find("seven wizards") != std::string::npos);
+    std::thread(convert, 225, 450).join();
+    CHECK(text_in_memory().find("next morning") != std::string::npos);
+}
+
 TEST_CASE("preparing in the worker and in the calling thread give the same page")
 {
     Library library;
