@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "zovapi.h"
@@ -187,8 +188,11 @@ TEST_CASE("Languages with a dictionary are listed, once each")
     char home[1024];
     REQUIRE(ZovGetHomePath(home, sizeof home) == ZOV_OK);
     const std::string british = std::string(home) + "en_GB"; // beside the American one
-    std::ofstream(british + ".aff") << "SET ISO8859-1\n";
-    std::ofstream(british + ".dic") << "1\nlorry\n";
+    const std::string esperanto = std::string(home) + "eo";
+    for (const std::string &dictionary : {british, esperanto}) {
+        std::ofstream(dictionary + ".aff") << "SET ISO8859-1\n";
+        std::ofstream(dictionary + ".dic") << "1\nlorry\n";
+    }
     {
         Library library;
         std::vector<int32_t> languages(1);
@@ -198,9 +202,22 @@ TEST_CASE("Languages with a dictionary are listed, once each")
         for (int32_t language; !(end = ZovGetNextSpellLanguage(&language)); languages.push_back(language))
             CHECK(std::count(languages.begin(), languages.end(), language) == 0);
         CHECK(end == ZOV_SPELL_NO_MORE);
+
+        int32_t language = 0;
+        ZovGetFirstSpellLanguage(&language);
+        std::thread([] { // comes as far as the next one
+            int32_t other = 0;
+            ZovGetFirstSpellLanguage(&other);
+            ZovGetNextSpellLanguage(&other);
+        })
+            .join();
+        CHECK(ZovGetNextSpellLanguage(&language) == ZOV_OK);
+        CHECK(language == languages[1]);
     }
-    std::filesystem::remove(british + ".aff");
-    std::filesystem::remove(british + ".dic");
+    for (const std::string &dictionary : {british, esperanto}) {
+        std::filesystem::remove(dictionary + ".aff");
+        std::filesystem::remove(dictionary + ".dic");
+    }
 }
 
 TEST_CASE("code pages and document formats are found by name")

@@ -30,7 +30,7 @@ ZOVERR get(const std::atomic<Value> &word, Value *out)
     return spelling([&] { return read_setting(word, out); });
 }
 
-std::atomic<int32_t> listedLanguage; // one for the process, as the place in the list itself
+thread_local int32_t listedLanguage; // by the calling thread, as the place in the list itself
 
 // Goes on past the additional dictionaries, which belong to a language that has one of its own, and past those of further
 // countries.
