@@ -18,7 +18,6 @@ ZOVERR ImgInit(void)
 ZOVERR ImgQuit(void)
 {
     return flat([]() -> ZOVERR {
-        ImgFreeSettingsBuffer();
         CImage::Quit();
         ImgTestEngineFree();
         return ZOV_OK;

@@ -5,12 +5,10 @@
 #include <array>
 #include <cstring>
 #include <iterator>
-#include <mutex>
 #include <string>
 
 #include "Ground/settext.h"
 #include "IMG/answers.h"
-#include "Platform/locks.h"
 #include "zovcore.h"
 
 namespace {
@@ -105,10 +103,7 @@ bool change(const char *line)
            value <= setting.most && !(padding && value == 3) && setting.set(value) == ZOV_OK;
 }
 
-// What ImgGetAllSettings hands out; one text for the process.
-constexpr size_t TEXT_SIZE = 800;
-platform::Mutex textMutex;
-char *settingsText = nullptr;
+thread_local char settingsText[800]; // what ImgGetAllSettings hands out: each thread has settings of its own
 
 } // namespace
 
@@ -117,12 +112,7 @@ ZOVERR ImgGetAllSettings(char **text)
     if (const ZOVERR code = need(text))
         return code;
     return flat([&]() -> ZOVERR {
-        std::lock_guard lock(textMutex);
-        if (!settingsText)
-            settingsText = static_cast<char *>(ZovMemAlloc(ZOV_MEM_ZERO, TEXT_SIZE));
-        if (!settingsText)
-            return RetImgErrorCode(ZOV_NO_MEMORY);
-        SettingsTextBegin(settingsText, TEXT_SIZE);
+        SettingsTextBegin(settingsText, sizeof settingsText);
         for (int32_t i = 0; i < COUNT; ++i) {
             const Setting &setting = SETTINGS[i];
             int32_t value = 0;
@@ -137,14 +127,7 @@ ZOVERR ImgGetAllSettings(char **text)
     });
 }
 
-ZOVERR ImgFreeSettingsBuffer(void)
-{
-    std::lock_guard lock(textMutex);
-    if (settingsText)
-        ZovMemFree(settingsText);
-    settingsText = nullptr;
-    return ZOV_OK;
-}
+ZOVERR ImgFreeSettingsBuffer(void) { return ZOV_OK; } // the text goes with its thread
 
 ZOVERR ImgChangeSetting(char *line)
 {

@@ -36,7 +36,7 @@ ZOVAPI ZOVERR PreprocCallback(void);
 /* ---- settings ---- */
 
 ZOVAPI ZOVERR ImgSetDefault(void);
-/* All settings, a "key = value" a line; the text is the module's and lasts until the next call. */
+/* All settings, a "key = value" a line; the text is the module's and lasts until the thread's next call. */
 ZOVAPI ZOVERR ImgGetAllSettings(char **text);
 ZOVAPI ZOVERR ImgChangeSetting(char *line);
 ZOVAPI ZOVERR ImgChangeAllSettings(char *text);

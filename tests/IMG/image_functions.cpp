@@ -1,6 +1,7 @@
 // What a host does with image handles: bitmaps in its own memory, lines, settings, loading, transforms.
 #include <doctest/doctest.h>
 #include <functional>
+#include <thread>
 
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
@@ -189,6 +190,8 @@ TEST_CASE("settings come back from their own text")
     ImgSetDefault();
     REQUIRE(ImgChangeAllSettings(changed.data()) == ZOV_OK);
     REQUIRE(ImgGetAllSettings(&text) == ZOV_OK);
+    char *others = nullptr;
+    std::thread(ImgGetAllSettings, &others).join(); // with settings of its own
     CHECK(changed == text);
     CHECK(ImgFreeSettingsBuffer() == ZOV_OK);
 }
