@@ -67,7 +67,7 @@ bool has_lost_text(HIMG page)
 {
     int32_t lostLines = 0;
     IMG_INFO info{};
-    return ZovGetLastError(&lostLines, nullptr, 0) == ZOV_IMF_LINE && ZovGetImgInfo(page, &info) == ZOV_OK &&
+    return own_last_error(lostLines) == ZOV_IMF_LINE && ZovGetImgInfo(page, &info) == ZOV_OK &&
            lostLines > info.yres / 50;
 }
 

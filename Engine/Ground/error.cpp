@@ -21,6 +21,11 @@ LastError &last_error()
     return early ? early->error : record;
 }
 
+thread_local struct {
+    ZOVERR code;
+    int32_t detail;
+} own;
+
 std::atomic<ZOV_ERROR_CALLBACK> errorCallback{nullptr};
 
 struct Message {
@@ -154,8 +159,15 @@ std::string message_of(ZOVERR code)
 
 } // namespace
 
+ZOVERR own_last_error(int32_t &detail)
+{
+    detail = own.detail;
+    return own.code;
+}
+
 ZOVERR ZovSetError(ZOVERR code, int32_t detail, const char *text)
 {
+    own = {code, detail};
     LastError &record = last_error();
     std::lock_guard lock(record.mutex);
     record.code = code;

@@ -10,3 +10,6 @@ struct LastError {
     int32_t detail = 0;
     char text[510] = "";
 };
+
+// The calling thread's own last one, whatever others have recorded since: for answers that depend on it.
+ZOVERR own_last_error(int32_t &detail);

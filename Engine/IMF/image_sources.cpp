@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "Ground/last_error.h"
 #include "Ground/thread_settings.h"
 #include "IMF/scanner_source.h"
 #include "IMG/answers.h"
@@ -29,7 +30,7 @@ ZOVERR load_from_file(HIMG *out)
     if (!has_usable_resolution(*image))
         return ZOV_IMG_RESOLUTION;
     int32_t lostLines = 0;
-    const ZOVERR told = ZovGetLastError(&lostLines, nullptr, 0); // of a damaged page
+    const ZOVERR told = own_last_error(lostLines); // of a damaged page
     PDFINFO *text = nullptr;
     if (ImfGetPdfInfo(name.c_str(), page, &text) == ZOV_OK)
         image->SetPdfInfo(text);

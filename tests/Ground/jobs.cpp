@@ -10,6 +10,7 @@
 
 #include "Ground/job_worker.h"
 #include "Ground/jobs_at_work.h"
+#include "Ground/last_error.h"
 #include "Ground/side_by_side.h"
 #include "Ground/thread_settings.h"
 #include "zovapi.h"
@@ -282,4 +283,13 @@ TEST_CASE("progress reaches the callbacks of the waiting thread")
     ZovSetCBProgMon(nullptr);
     ZovSetCallback2(nullptr, nullptr);
     CHECK(report() == ZOV_OK);
+}
+
+TEST_CASE("a thread knows its own last error, whatever others have recorded since")
+{
+    ZovSetError(ZOV_IMF_LINE, 7, "");
+    std::thread([] { ZovSetError(ZOV_OK, 0, ""); }).join();
+    int32_t detail = 0;
+    CHECK(own_last_error(detail) == ZOV_IMF_LINE);
+    CHECK(detail == 7);
 }
