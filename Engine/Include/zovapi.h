@@ -4,9 +4,9 @@
  *   ZovInit, ZovLoadImgFilePage, ZovPreprocessImg, ZovLocateZones, ZovRecognize, ZovGetLetters,
  *   ZovSetTextFormat, ZovConvert2Doc, ZovFreeImg, ZovQuit.
  *
- * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them,
- * belong to the calling thread; recognition settings belong to the process. Enumerations and switches (0 and 1) travel
- * as 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0.
+ * Functions answer a ZOVERR, 0 for success, unless they say otherwise. Image settings, the source among them, belong to the
+ * calling thread; those of recognition and documents belong to the process. Enumerations and switches (0 and 1) travel as
+ * 32-bit integers; their values are in zovtypes.h. Pages, zones and languages count from 0.
  *
  * All functions may be called from any thread, from callbacks, and in a process forked at any moment. What cannot be served
  * then answers a code at once. While a page is prepared, divided into zones or recognised, others may read it; what would
