@@ -9,6 +9,7 @@
 #include "ImgProc/turning/text_lines.h"
 #include "imgapi.h"
 #include "imgproc.h"
+#include "rects.h"
 #include "set_text.h"
 
 namespace {
@@ -108,6 +109,34 @@ TEST_CASE("a page that is nearly level keeps its pixels")
     CHECK(bitmap_of(image).bits == page.bits);
     REQUIRE(ImageDeskew(&image, &slope, 0)); // a limit of its own
     CHECK(bitmap_of(image).bits != page.bits);
+}
+
+TEST_CASE("zones around slanting blocks hold their own once the page is straight, and nothing of their neighbours")
+{
+    const RECT blocks[] = {{200, 200, 1300, 260}, {200, 280, 300, 340}, {800, 300, 1300, 800}}; // the last is a picture
+    const POINT slope = {60, 1000};
+    CImage straight, page;
+    fill_page(straight, Bitmap(1500, 1100));
+    fill_page(page, Bitmap(1500, 1100));
+    REQUIRE(ImageDeskew(&straight, &slope, 0));
+    for (const RECT &block : blocks) {
+        POINT corners[] = {
+            {block.left, block.top}, {block.right, block.top}, {block.left, block.bottom}, {block.right, block.bottom}};
+        REQUIRE(ImgTransformPoints(corners, 4, straight.Handle(), 1) == ZOV_OK);
+        const auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
+        const auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
+        ZONE zone{};
+        zone.rect = {left, top, right, bottom};
+        zone.type = &block == &blocks[2] ? ZONE_PICTURE : ZONE_TEXT;
+        REQUIRE(page.InsertZone(page.ZoneCount(), &zone));
+    }
+    REQUIRE(ImageDeskew(&page, &slope, 0));
+    for (int i = 0; i < 3; ++i)
+        for (int other = 0; other < 3; ++other) {
+            const RECT core = Widened(blocks[other], -3);
+            CHECK((i == other ? Contains(page.Zone(i).rect, core) : !Overlap(page.Zone(i).rect, core)));
+        }
+    CHECK(Contains(Widened(blocks[2], 3), page.Zone(2).rect));
 }
 
 TEST_CASE("points and zones go with the page and come back")

@@ -35,19 +35,36 @@ void deskew_point(POINT &point, const CImage &image, const POINT &slope, int lim
     point = {int32_t(std::clamp<int64_t>(px, 0, image.Width())), int32_t(std::clamp<int64_t>(py, 0, image.Height()))};
 }
 
-// Zones that run into each other after the turn share the overlap.
-void part(RECT &a, RECT &b)
+// The upright box around a slanting block is larger than the block itself, which fills this one once it stands straight.
+RECT straight_box(const RECT &box, const Residual &slope, const POINT &middle)
+{
+    const double steep = std::abs(double(slope.x) / slope.y), halves = 2 * (1 - steep * steep);
+    const double width = box.right - box.left, height = box.bottom - box.top;
+    const auto across = int32_t(std::max(0., (width - steep * height) / halves));
+    const auto down = int32_t(std::max(0., (height - steep * width) / halves));
+    return {middle.x - across, middle.y - down, middle.x + across, middle.y + down};
+}
+
+struct TurnedZone {
+    RECT rect;  // with all that the zone held
+    RECT block; // what it held if that filled it
+};
+
+// Zones that run into each other after the turn are parted between their blocks, where these lie apart.
+void part(TurnedZone &a, TurnedZone &b)
 {
     RECT common;
-    if (!RIntersectRect(&common, &a, &b))
+    if (!RIntersectRect(&common, &a.rect, &b.rect))
         return;
-    if (common.right - common.left < common.bottom - common.top) {
-        RECT &left = a.left < b.left ? a : b, &right = a.left < b.left ? b : a;
-        left.right = right.left = (common.left + common.right) / 2;
-    } else {
-        RECT &upper = a.top < b.top ? a : b, &lower = a.top < b.top ? b : a;
-        upper.bottom = lower.top = (common.top + common.bottom) / 2;
-    }
+    TurnedZone &upper = a.block.top < b.block.top ? a : b, &lower = a.block.top < b.block.top ? b : a;
+    TurnedZone &left = a.block.left < b.block.left ? a : b, &right = a.block.left < b.block.left ? b : a;
+    const int down = lower.block.top - upper.block.bottom, across = right.block.left - left.block.right;
+    if (down >= 0 && down >= across)
+        upper.rect.bottom = lower.rect.top =
+            std::clamp((common.top + common.bottom) / 2, upper.block.bottom, lower.block.top);
+    else if (across >= 0)
+        left.rect.right = right.rect.left =
+            std::clamp((common.left + common.right) / 2, left.block.right, right.block.left);
 }
 
 POINT turned_point(POINT p, int rotation, int width, int height) // width and height of the turned page
@@ -205,18 +222,27 @@ int32_t DeskewRect(RECT *rect, const CImage *image, const POINT *slope, int32_t 
 
 int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
 {
-    const int count = ZoneCount();
-    std::vector<RECT> rects;
-    for (int i = 0; i < count; ++i) {
-        rects.push_back(Zone(i).rect);
-        DeskewRect(&rects.back(), this, slope, limit);
+    const Residual residual = split_slope(*slope);
+    // On a page that is turned back, blocks slant again and reach beside each other.
+    const bool straightens = std::abs(slope_ + residual.per_mille()) >= std::abs(slope_);
+    const RECT page = Bounds();
+    std::vector<TurnedZone> zones;
+    for (const CZone &zone : zones_) {
+        TurnedZone turned = {zone.rect, zone.rect};
+        POINT middle = {(zone.rect.left + zone.rect.right) / 2, (zone.rect.top + zone.rect.bottom) / 2};
+        if (DeskewRect(&turned.rect, this, slope, limit) && DeskewPoint(&middle, this, slope, limit))
+            turned.block = straight_box(zone.rect, residual, middle);
+        RECT seen;
+        if (straightens && (zone.Table() || is_picture(zone)) && RIntersectRect(&seen, &turned.block, &page))
+            turned.rect = seen; // these fill their zones
+        zones.push_back(turned);
     }
-    for (size_t i = 0; i < rects.size(); ++i) {
-        for (size_t j = i + 1; j < rects.size(); ++j)
-            part(rects[i], rects[j]);
+    for (size_t i = 0; straightens && i < zones.size(); ++i) {
+        for (size_t j = i + 1; j < zones.size(); ++j)
+            part(zones[i], zones[j]);
     }
-    for (int i = 0; i < count; ++i)
-        SetZoneRect(i, &rects[size_t(i)]);
+    for (size_t i = 0; i < zones.size(); ++i)
+        RescaleZone(int32_t(i), &zones[i].rect); // cells go with their table
     return 1;
 }
 
