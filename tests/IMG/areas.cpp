@@ -298,3 +298,18 @@ TEST_CASE("clearing and inverting touch the rectangle only")
     CHECK(page.GetPixel(0, 0) == 0);
     CHECK(page.GetPaletteAddress()[0] == 255);
 }
+
+TEST_CASE("a part of a page gets the opposite of its colours where the palette lacks them, too")
+{
+    CImage page;
+    REQUIRE(page.Create({8, 8}, {300, 300}, 8));
+    const uint8_t blueAndBlack[768] = {20, 30, 120};
+    REQUIRE(page.SetPalette(blueAndBlack));
+    const RECT part = {2, 2, 6, 6};
+    const auto red_at = [&](int x, int y) { return page.GetPaletteAddress()[3 * page.GetPixel(x, y)]; };
+    REQUIRE(page.InvertRect(&part));
+    CHECK(red_at(0, 0) == 20);
+    CHECK(red_at(3, 3) == 235);
+    REQUIRE(page.InvertRect(&part));
+    CHECK(red_at(3, 3) == 20);
+}

@@ -1,8 +1,11 @@
 // Filling and inverting rectangles of an image, single pixels, and mirroring in place.
 
 #include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <vector>
 
+#include "IMG/grey.h"
 #include "IMG/lines/line_reader.h"
 #include "imgapi.h"
 #include "qvkit/kernels.h"
@@ -29,6 +32,60 @@ bool covers(const CImage &image, const RECT *rect)
 {
     const RECT bounds = image.Bounds();
     return !rect || RContainsRect(rect, &bounds);
+}
+
+constexpr int COLORS = 256;
+using Colors = std::array<bool, COLORS>; // of a palette
+
+Colors colors_in(const CImage &image, const RECT &rect)
+{
+    Colors colors{};
+    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+        const uint8_t *const line = image.GetLineAddress(y);
+        for (int32_t x = rect.left; x < rect.right; ++x)
+            colors[line[x]] = true;
+    }
+    return colors;
+}
+
+// An opposite colour that the page lacks takes the last place that no pixel has, as cleared areas have the first one. Where each
+// place is in use, the nearest colour has to do.
+uint8_t opposite_of(const uint8_t *color, uint8_t *palette, Colors &used)
+{
+    int nearest = 0, least = INT32_MAX, unused = -1;
+    for (int i = 0; i < COLORS; ++i) {
+        int distance = 0;
+        for (int c = 0; c < 3; ++c)
+            distance += std::abs(255 - color[c] - palette[3 * i + c]);
+        if (!used[i]) {
+            unused = i;
+        } else if (distance < least) {
+            nearest = i;
+            least = distance;
+        }
+    }
+    if (least == 0 || unused < 0)
+        return uint8_t(nearest);
+    used[unused] = true;
+    std::transform(color, color + 3, palette + 3 * unused, [](uint8_t value) { return uint8_t(~value); });
+    return uint8_t(unused);
+}
+
+void invert_colors(CImage &image, const RECT &rect)
+{
+    uint8_t palette[PALETTE_BYTES], opposites[COLORS] = {};
+    image.GetPalette(palette);
+    Colors used = colors_in(image, image.Bounds());
+    const Colors inverted = colors_in(image, rect);
+    for (int i = 0; i < COLORS; ++i)
+        if (inverted[i])
+            opposites[i] = opposite_of(palette + 3 * i, palette, used);
+    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+        uint8_t *const line = image.GetLineAddress(y);
+        std::transform(line + rect.left, line + rect.right, line + rect.left,
+                       [&](uint8_t index) { return opposites[index]; });
+    }
+    image.SetPalette(palette);
 }
 
 } // namespace
@@ -64,6 +121,8 @@ int32_t CImage::InvertRect(const RECT *rect)
     const bool whole = covers(*this, rect);
     if (whole && palette_)
         invertPalette();
+    else if (palette_)
+        invert_colors(*this, *rect);
     else
         InvertRectBits(lock.bits(), bytesPerLine_, bits.left, bits.top, bits.right - bits.left, bits.bottom - bits.top);
     if (whole)
