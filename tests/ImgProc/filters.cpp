@@ -292,7 +292,20 @@ TEST_CASE("despeckling cleans a dithered patch and leaves text alone")
         }
     CHECK(changedText == 0);
     CHECK(noiseLeft < 360 * 1200 / 8 / 10);
+
+    fill_page(image, dirty);
     CHECK(Despeckle(image.Handle()) == ZOV_OK);
+    const Bitmap whole = bitmap_of(image);
+    int ink = 0, lost = 0;
+    noiseLeft = 0;
+    for (int y = 720; y < 1080; ++y)
+        for (int x = 0; x < 1200; ++x) {
+            ink += clean.black(x, y);
+            lost += clean.black(x, y) && !whole.black(x, y);
+            noiseLeft += whole.black(x, y) && !clean.black(x, y);
+        }
+    CHECK(lost < ink / 20);
+    CHECK(noiseLeft < 360 * 1200 / 8 / 10);
 }
 
 TEST_CASE("filters refuse other depths and handles that are none")

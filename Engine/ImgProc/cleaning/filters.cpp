@@ -7,6 +7,7 @@
 #include "ImgProc/cleaning/despeckle_steps.h"
 #include "ImgProc/cleaning/morphology.h"
 #include "imgproc.h"
+#include "qvkit/kernels.h"
 
 namespace {
 
@@ -69,6 +70,17 @@ ZOVERR masked_step(CImage *map, CImage *image, CImage *mask, Step step)
     });
 }
 
+// Cleaning takes the rims of letters along with the specks, and so their thin strokes: they grow again over what was black.
+void bring_back_rims(const BitmapView &page, const BitmapView &before)
+{
+    constexpr int RIM = 2; // pixels
+    for (int i = 0; i < RIM; ++i) {
+        dilate(page, Neighbours::Eight);
+        for (int y = 0; y < page.height; ++y)
+            AndLine(page.line(y), before.line(y), (page.width + 7) / 8);
+    }
+}
+
 std::unique_ptr<CImage> new_block_map(const CImage *image)
 {
     CImage *created = nullptr;
@@ -110,9 +122,12 @@ ZOVERR Despeckle(HIMG handle)
 {
     return status_of([&] {
         const ImageTurn turn(handle, PageUse::CHANGES);
-        CImage *map = nullptr;
-        check_code(Despeckle(check(turn.image()), &map));
-        delete map;
+        CImage before, *image = check(turn.image()), *map = nullptr;
+        check(before.GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
+        check_code(Despeckle(image, &map));
+        const std::unique_ptr<CImage> noise(map);
+        if (noise)
+            bring_back_rims(LockedPixels(image), LockedPixels(&before));
     });
 }
 
