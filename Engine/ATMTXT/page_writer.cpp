@@ -87,6 +87,7 @@ public:
         write_places(ATM_DRAWING, page_.drawings);
         write_places(ATM_TEXT_ON_DRAWING, page_.textsOnDrawings);
         write_places(ATM_STAMP, page_.stamps);
+        write_cleared(header.cleared);
         records_.empty("EOP");
         return records_.take();
     }
@@ -132,6 +133,14 @@ private:
             records_.number(shade.lightPrint);
             records_.end();
         }
+    }
+
+    void write_cleared(const std::vector<IMG_CLEARED> &areas)
+    {
+        for (const auto &[done, page, rect, white] : areas)
+            records_.numbers(ATM_CLEARED, // readers that do not know it pass over it
+                             {done.rotation, done.slope, done.faxCorrected, done.inverted, page.cx, page.cy, rect.left,
+                              rect.top, rect.right, rect.bottom, white});
     }
 
     // A text zone of a page without any letter.

@@ -19,6 +19,7 @@
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
 #include "Ground/thread_settings.h"
+#include "IMG/cleared_areas.h"
 #include "IMG/image_calls.h"
 #include "IMG/registry.h"
 #include "IMG/zones_of_text.h"
@@ -203,6 +204,7 @@ AtmPage header_of(CImage &image, const atm::Page &page, const char *resultFile)
     header.fax = image.GetFaxCorrection();
     header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
+    header.cleared = ClearedAreas::of(image);
     header.language = text_language();
     header.resolution = page.resolution;
     header.width = image.Width();

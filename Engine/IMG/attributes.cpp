@@ -76,6 +76,7 @@ int32_t CImage::SetPathName(const char *name, int32_t page)
 {
     slope_ = 0;
     rotation_ = flags_ = 0;
+    cleared_.clear();
     page_ = 0;
     if (!name || !*name) {
         path_.reset();

@@ -160,6 +160,7 @@ int32_t CImage::Free()
     releaseBitmap();
     FreeZoneBuffer();
     path_.reset();
+    cleared_.clear();
     Attach(static_cast<LETTER *>(nullptr), 0);
     palette_.reset();
     SetPdfInfo(nullptr);
@@ -329,6 +330,7 @@ int32_t CImage::Attach(CImage &source)
     slope_ = source.slope_;
     rotation_ = source.rotation_;
     flags_ = source.flags_;
+    cleared_ = std::move(source.cleared_);
     transparentColor_ = source.transparentColor_;
     pageColor_ = source.pageColor_;
     if (!moves)

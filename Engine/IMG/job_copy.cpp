@@ -28,6 +28,7 @@ struct JobCopy {
         copy->slope_ = image.slope_;
         copy->rotation_ = image.rotation_;
         copy->flags_ = image.flags_;
+        copy->cleared_ = image.cleared_;
         copy->padding_ = image.padding_;
         copy->transparentColor_ = image.transparentColor_;
         copy->pageColor_ = image.pageColor_;

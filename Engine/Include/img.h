@@ -28,6 +28,8 @@
 /* Text layer of a PDF page; made and freed by the image-file functions. */
 struct PDFINFO;
 
+struct IMG_CLEARED;
+
 class CImage;
 class LineReader;
 class LineWriter;
@@ -391,6 +393,7 @@ private:
     friend struct EarlyReading;
     friend struct ZonesOfText;
     friend struct TextBeforeEdits;
+    friend struct ClearedAreas;
     friend class InSizeOfPrint;
 
     bool keepBlock(uint8_t *bits);
@@ -436,6 +439,7 @@ private:
     int32_t page_ = 0;
     int32_t slope_ = 0;
     uint8_t rotation_ = 0, flags_ = 0, format_ = 0;
+    std::vector<IMG_CLEARED> cleared_; /* by the host, since the file was read */
     ZOV_COLOR transparentColor_ = 0, pageColor_ = 0;
     PDFINFO *pdfInfo_ = nullptr;
 };

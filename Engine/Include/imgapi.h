@@ -265,6 +265,9 @@ typedef struct IMG_PREPROC { int32_t rotation, slope, faxCorrected, inverted; } 
 ZOVAPI ZOVERR ImgGetPreproc(HIMG image, IMG_PREPROC *done);
 ZOVAPI ZOVERR ImgDoPreproc(HIMG image, const IMG_PREPROC *steps); /* the same steps on another copy of the page */
 
+/* An area that was cleared when the page had this size, and these steps behind it. */
+typedef struct IMG_CLEARED { IMG_PREPROC done; SIZE page; RECT rect; int32_t white; } IMG_CLEARED;
+
 #ifdef __cplusplus
 
 class CImage;

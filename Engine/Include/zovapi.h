@@ -140,12 +140,16 @@ ZOVAPI ZOVERR ZovGetImgInfo(HIMG image, IMG_INFO *info);
 /* Fax correction, inversion, rotation and deskew as the thread has set them. Zones and letters have the prepared image's
  * coordinates. */
 ZOVAPI ZOVERR ZovPreprocessImg(HIMG image);
+/* Documents take pictures, and the pages of a searchable PDF, from the page's file. They show what was put on the page, or
+ * inverted in a part of it, once the page is saved again. */
 ZOVAPI ZOVERR ZovPutImgArea(const IMG_INFO *info, void *bits, HIMG image, int32_t x, int32_t y, const SIZE *size);
 /* The bits are freed with ZovFreeImgArea. */
 ZOVAPI ZOVERR ZovGetImgArea(HIMG image, const RECT *rect, const SIZE *size, IMG_INFO *info, void **bits);
 ZOVAPI ZOVERR ZovRotateImgArea(HIMG image, const RECT *rect, int32_t rotation, IMG_INFO *info, void **bits);
 ZOVAPI ZOVERR ZovFreeImgArea(void *bits);
 ZOVAPI ZOVERR ZovInvertImgArea(HIMG image, const RECT *rect);
+/* All bits become 0: black on grey and coloured pages, white on those of 1 bit. Documents show the area cleared, too. Text that
+ * was read there before stays until the page is read again. */
 ZOVAPI ZOVERR ZovClearImgArea(HIMG image, const RECT *rect);
 ZOVAPI ZOVERR ZovTransformImg(HIMG image, const RECT *rect, const SIZE *size, uint16_t bitsPerPixel, HIMG *result);
 ZOVAPI ZOVERR ZovTransformImgPalette(HIMG image, const RECT *rect, const SIZE *size, HIMG *result);

@@ -13,6 +13,7 @@
  *   PSH  a bar or panel that text stands on, for each
  *   PDW  a drawing among the text, for each
  *   PST  a stamp over the text, for each
+ *   PCL  an area that the host has cleared, for each in their order
  *   EOP
  *
  * A copy made for a document may hold marks anywhere within the page: BCL and ECL begin and end a colour, and letters
@@ -25,7 +26,7 @@
 #ifndef ATM_H
 #define ATM_H
 
-#include "zovtypes.h"
+#include "imgapi.h"
 
 #ifdef __cplusplus
 
@@ -64,6 +65,9 @@ constexpr char ATM_TEXT_ON_DRAWING[] = "PTD";
 /* The place of a stamp over text. A zone with the same place holds its words. A file may be without it. */
 constexpr char ATM_STAMP[] = "PST";
 
+/* What IMG_CLEARED says, number by number. The page's file still shows what was there. A file may be without it. */
+constexpr char ATM_CLEARED[] = "PCL";
+
 /* Thrown by the reader. */
 struct AtmError {
     ZOVERR code;
@@ -80,6 +84,7 @@ struct AtmPage {
     int slope = 0;                /* per mille */
     int resolution = 300, width = 0, height = 0;
     RECT rect{}; /* around all zones, twips */
+    std::vector<IMG_CLEARED> cleared; /* from the records behind the zones */
     int language = -1;
     int zones = 0;
     int version = 60;    /* 30, 32, 40 or 60 */
@@ -125,6 +130,7 @@ public:
     std::vector<int> GetNumbers(); /* the fields of any record of numbers */
     LETTER GetLetter();            /* ZOV */
     LETTER GetHyphen();            /* SHL */
+    IMG_CLEARED GetCleared();      /* PCL */
     void SkipRecord();
 
     /* From now on all that is read is appended to `bytes` too; null ends that. */
@@ -159,9 +165,10 @@ inline bool IsAtmMark(const LETTER &letter)
 }
 
 /* The page's picture as it was recognised: the file that the page names, or one of that name beside the result file,
- * loaded again, turned and straightened. 1 bit, 8 or 24 bits a pixel; 0 is what the file has. The caller frees it with
- * ImgFree. 2575: the page names no file, or the file holds another page by now. Thread settings for straightening are
- * those of the recognition. ownPixels: the file's, though the page was recognised in another size. */
+ * loaded again, turned and straightened, and cleared where the host has cleared it. 1 bit, 8 or 24 bits a pixel; 0 is
+ * what the file has. The caller frees it with ImgFree. 2575: the page names no file, or the file holds another page by
+ * now. Thread settings for straightening are those of the recognition. ownPixels: the file's, though the page was
+ * recognised in another size. */
 ZOVERR AtmLoadImage(const AtmPage &page, const char *resultFile, int bitsPerPixel, HIMG *image, bool ownPixels = false);
 
 #endif

@@ -481,8 +481,9 @@ bool DocumentReader::read_page(Document &document)
         return false;
     if (tag != "PDT")
         throw AtmError{ZOV_TXT_RESULT_FILE};
-    header_ = std::make_shared<AtmPage>(reader_.GetPage());
-    const AtmPage &header = *header_;
+    const auto read = std::make_shared<AtmPage>(reader_.GetPage());
+    AtmPage &header = *read;
+    header_ = read;
     TextPage &page = document.pages.emplace_back();
     set_paper(page, header);
     document.inPlaces = lines_ == Lines::IN_PLACE;
@@ -501,6 +502,8 @@ bool DocumentReader::read_page(Document &document)
             if (!IsAtmMark(letter))
                 throw AtmError{ZOV_TXT_RESULT_FILE};
             add_letter(letter);
+        } else if (tag == ATM_CLEARED) {
+            header.cleared.push_back(reader_.GetCleared());
         } else {
             text_record(tag);
         }

@@ -206,6 +206,8 @@ bool PlacedPages::read(PlacedPage &page)
         } else if (tag == "APO") {
             end_word(page);
             add_zone(page);
+        } else if (tag == ATM_CLEARED) {
+            page.header.cleared.push_back(reader_.GetCleared());
         } else {
             text_record(tag, page);
         }

@@ -102,6 +102,33 @@ TEST_CASE("a page's picture comes back as it was recognised")
     ImgSetDefault();
 }
 
+TEST_CASE("what a host has cleared on a page is cleared in its picture, however the page was turned before and after")
+{
+    const Folder folder;
+    const std::string file = folder / "page.tif", result = folder / "result";
+    AtmInit();
+    for (const int depth : {1, 8, 24}) {
+        CAPTURE(depth);
+        write_page(file, depth);
+        fs::remove(result);
+        Image edited, again;
+        REQUIRE(ImfLoadPage(file.c_str(), 0, &edited.handle) == ZOV_OK);
+        const RECT first = {20, 30, 90, 60}, second = {40, 90, 120, 130};
+        REQUIRE(ImgClearArea(edited.handle, &first) == ZOV_OK);
+        REQUIRE(ImgRotate(edited.handle, IMG_ROTATE_RIGHT) == ZOV_OK);
+        REQUIRE(ImgDeskewV(edited.handle, {30, 1000}, 0) == ZOV_OK);
+        REQUIRE(ImgClearArea(edited.handle, &second) == ZOV_OK);
+        REQUIRE(ImgInvertArea(edited.handle, &second) == ZOV_OK);
+        REQUIRE(ImgRotate(edited.handle, IMG_ROTATE_DOWN) == ZOV_OK);
+        AtmPage page = written_header(edited.handle, result);
+        AtmReader reader(result.c_str());
+        for (std::string tag = reader.GetTag(); !tag.empty(); tag = reader.GetTag())
+            tag == ATM_CLEARED ? page.cleared.push_back(reader.GetCleared()) : reader.SkipRecord();
+        REQUIRE(AtmLoadImage(page, result.c_str(), 0, &again.handle) == ZOV_OK);
+        CHECK((again.pixels() == edited.pixels()));
+    }
+}
+
 TEST_CASE("a page found to be white on black is a negative when it is full of grey text, or the host calls it so")
 {
     const Folder folder;

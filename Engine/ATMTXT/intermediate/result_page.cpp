@@ -54,6 +54,8 @@ bool read_page(AtmReader &reader, ResultPage &page, const std::function<void()> 
             throw AtmError{ZovSetError(ZOV_TXT_RESULT_FILE, 0, "There is a wrong command sequence in the ATM file")};
         if (is_known(tag)) {
             page.records.push_back(read_record(reader, tag));
+        } else if (tag == ATM_CLEARED) {
+            page.header.cleared.push_back(reader.GetCleared());
         } else {
             ZovTrace(TRACE_LINE | TRACE_DETAIL, "Unknown command: \"%s\"\n", tag.c_str());
             reader.SkipRecord();

@@ -210,6 +210,17 @@ LETTER AtmReader::GetHyphen()
     return letter;
 }
 
+IMG_CLEARED AtmReader::GetCleared()
+{
+    IMG_CLEARED area{};
+    for (int *field :
+         {&area.done.rotation, &area.done.slope, &area.done.faxCorrected, &area.done.inverted, &area.page.cx,
+          &area.page.cy, &area.rect.left, &area.rect.top, &area.rect.right, &area.rect.bottom, &area.white})
+        *field = number();
+    record_end();
+    return area;
+}
+
 void AtmReader::SkipRecord()
 {
     while (byte() != ATM_RS) {}

@@ -7,6 +7,7 @@
 
 #include "atm.h"
 #include "imf.h"
+#include "img.h"
 #include "imgapi.h"
 #include "zovapi.h"
 #include "zovcore.h"
@@ -91,12 +92,66 @@ bool is_as_large_on_paper(const IMG_INFO &file, const AtmPage &page)
     return same(file.width, file.xres, page.width) && same(file.height, file.yres, page.height);
 }
 
+ZOVERR change(HIMG &image, const SIZE *size, int bitsPerPixel)
+{
+    HIMG changed = nullptr;
+    const ZOVERR code = ImgTransform(image, nullptr, size, uint16_t(bitsPerPixel), &changed);
+    if (code == ZOV_OK) {
+        ImgFree(image);
+        image = changed;
+    }
+    return code;
+}
+
+ZOVERR clear(HIMG &image, const IMG_CLEARED &area)
+{
+    int32_t hasPalette = 0;
+    ImgIsPalette(image, &hasPalette);
+    if (hasPalette) // it may be without white or black
+        if (const ZOVERR code = change(image, nullptr, 24))
+            return code;
+    CImage &page = *CImage::CheckHandle(image);
+    if (area.page.cx < 1 || area.page.cy < 1)
+        return ZOV_TXT_RESULT_FILE;
+    const auto scaled = [](int place, int size, int before, int up) {
+        return int((int64_t(place) * size + up * (before - 1)) / before);
+    };
+    const RECT rect = {scaled(area.rect.left, page.Width(), area.page.cx, 0),
+                       scaled(area.rect.top, page.Height(), area.page.cy, 0),
+                       scaled(area.rect.right, page.Width(), area.page.cx, 1),
+                       scaled(area.rect.bottom, page.Height(), area.page.cy, 1)};
+    const bool isZero = area.white == (page.BitsPerPixel() == 1);
+    if (!(isZero ? page.ClearRect(&rect) : page.SetRect(&rect)))
+        return GetImgErrorCode();
+    return ImgSetPathName(image, nullptr, 0); // the file shows more
+}
+
+// What was cleared on the page is cleared again, at the same point of its way.
+ZOVERR repeat_steps(HIMG &image, const AtmPage &page)
+{
+    IMG_PREPROC done{IMG_ROTATE_NO, 0, 0, 0};
+    const auto more = [](int now, int before) { return int(int64_t(now) - before); }; // a damaged file may hold any
+    const auto go_on_to = [&](const IMG_PREPROC &steps) {
+        const IMG_PREPROC rest{IMG_ROTATE_NO + (more(steps.rotation, done.rotation) & 3), more(steps.slope, done.slope),
+                               steps.faxCorrected && !done.faxCorrected, steps.inverted != done.inverted};
+        done = steps;
+        return ImgDoPreproc(image, &rest);
+    };
+    for (const IMG_CLEARED &area : page.cleared) {
+        ZOVERR code = go_on_to(area.done);
+        if (code == ZOV_OK)
+            code = clear(image, area);
+        if (code != ZOV_OK)
+            return code;
+    }
+    return go_on_to({page.rotation, page.slope, page.fax, page.inversion});
+}
+
 // As it was recognised; an image of another size is not that page.
 ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel, bool ownPixels)
 {
-    const IMG_PREPROC steps{page.rotation, page.slope, page.fax, page.inversion};
     IMG_INFO info{};
-    ZOVERR code = ImgDoPreproc(image, &steps);
+    ZOVERR code = repeat_steps(image, page);
     if (code == ZOV_OK)
         code = ImgGetInfo(image, &info);
     if (code != ZOV_OK)
@@ -106,14 +161,8 @@ ZOVERR prepare(HIMG &image, const AtmPage &page, int bitsPerPixel, bool ownPixel
         return ZOV_TXT_PICTURE;
     if ((sameSize || ownPixels) && (!bitsPerPixel || info.bitsPerPixel == bitsPerPixel))
         return ZOV_OK;
-    HIMG changed = nullptr;
     const SIZE size{page.width, page.height};
-    code = ImgTransform(image, nullptr, &size, uint16_t(bitsPerPixel), &changed);
-    if (code == ZOV_OK) {
-        ImgFree(image);
-        image = changed;
-    }
-    return code;
+    return change(image, &size, bitsPerPixel);
 }
 
 ZOVERR load(const std::string &file, int number, const AtmPage &page, int bitsPerPixel, bool ownPixels, HIMG *image)

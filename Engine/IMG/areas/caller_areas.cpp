@@ -6,7 +6,10 @@
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/areas/area.h"
+#include "IMG/cleared_areas.h"
+#include "IMG/grey.h"
 #include "imgproc.h"
+#include "rects.h"
 
 namespace {
 
@@ -106,7 +109,15 @@ ZOVERR ImgPutArea(const IMG_INFO *info, const void *bits, HIMG handle, int32_t x
 
 ZOVERR ImgInvertArea(HIMG handle, const RECT *rect)
 {
-    return with_image(handle, PageUse::CHANGES, [&](CImage &image) { return answer(ImageInvert(&image, rect)); });
+    return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
+        const int32_t inversion = image.GetInversion();
+        if (!ImageInvert(&image, rect))
+            return failure();
+        const bool isPart = inversion == image.GetInversion();
+        for (IMG_CLEARED &area : ClearedAreas::of(image))
+            area.white ^= isPart && Contains(*rect, area.rect);
+        return ZOVERR(ZOV_OK);
+    });
 }
 
 ZOVERR ImgClearArea(HIMG handle, const RECT *rect)
@@ -114,6 +125,12 @@ ZOVERR ImgClearArea(HIMG handle, const RECT *rect)
     return with_image(handle, PageUse::CHANGES, [&](CImage &image) {
         if (ZOVERR code = drop_bin(image))
             return code;
-        return answer(image.ClearRect(rect));
+        if (!image.ClearRect(rect))
+            return failure();
+        constexpr uint32_t MIDDLE = 128 << 8;
+        const uint8_t *const palette = image.GetPaletteAddress();
+        const bool white = palette ? brightness(palette) > MIDDLE : image.BitsPerPixel() == 1;
+        ClearedAreas::of(image).push_back({{}, image.Size(), rect ? *rect : image.Bounds(), white});
+        return ImgGetPreproc(handle, &ClearedAreas::of(image).back().done);
     });
 }
