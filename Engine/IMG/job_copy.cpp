@@ -95,14 +95,16 @@ struct JobCopy {
             move_twin(copy, image);
             return ZOV_OK;
         }
+        const int32_t turn = (copy.rotation_ - image.rotation_) & 3;
+        if (turn)
+            image.SetPdfInfo(nullptr);
+        const LetterPlaces places(image);
+        turn_letters(image, IMG_ROTATE_NO + turn);
         int32_t count = 0;
         LETTER *letters = image.Detach(&count);
         copy.Attach(letters, count);
-        if (copy.rotation_ == image.rotation_) {
-            const LayerPlaces places(image);
-            copy.AttachPdfInfo(&image);
-            places.lead(copy);
-        }
+        copy.AttachPdfInfo(&image);
+        places.lead(copy);
         if (!image.Attach(copy))
             return failure();
         move_twin(copy, image);

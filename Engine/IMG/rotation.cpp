@@ -1,17 +1,22 @@
 // Quarter turns, half turns and mirrored copies, of areas and of whole pages with their zones.
 
+#include <algorithm>
+#include <span>
+
 #include "IMG/answers.h"
 #include "IMG/areas/area.h"
 #include "IMG/lines/line_reader.h"
 #include "IMG/lines/turn.h"
 #include "IMG/page/own_twin.h"
 #include "IMG/shared_bitmap.h"
+#include "IMG/text_layer.h"
 #include "zovcore.h"
 
 void CImage::RotateZones(int32_t rotation)
 {
     if (gray_) // its zones come from there
         return;
+    zonesOfText_.clear(); // they lay elsewhere
     for (CZone &zone : zones_) {
         if (zone.Table())
             zone.Table()->Rotate(rotation);
@@ -45,6 +50,22 @@ int32_t CImage::RotateImageArea(CImage *source, const RECT *rect, int32_t rotati
     return 1;
 }
 
+// Each stays as far above its line.
+void turn_letters(CImage &image, int32_t rotation)
+{
+    int32_t count = 0;
+    LETTER *const letters = image.GetText(&count);
+    for (LETTER &letter : std::span(letters, size_t(count))) {
+        const RECT box = turned({letter.left, letter.top, letter.left + letter.width, letter.top + letter.height},
+                                image.Width(), image.Height(), rotation);
+        letter.baseline = int16_t(letter.baseline + height_of(box) - letter.height);
+        letter.left = uint16_t(std::max(box.left, 0));
+        letter.top = uint16_t(std::max(box.top, 0));
+        letter.width = uint16_t(width_of(box));
+        letter.height = uint16_t(height_of(box));
+    }
+}
+
 namespace {
 
 bool turn_down(CImage &image)
@@ -54,6 +75,7 @@ bool turn_down(CImage &image)
         ZovTrace(TRACE_LINE, " - ImageRotate(DOWN)\n");
         image.SetRotation(2);
         image.RotateZones(IMG_ROTATE_DOWN);
+        turn_letters(image, IMG_ROTATE_DOWN);
     }
     image.SetPdfInfo(nullptr);
     return turned;
@@ -69,6 +91,7 @@ bool turn_sideways(CImage &image, int32_t rotation)
     if (!turned->RotateImageArea(&image, nullptr, rotation))
         return false;
     image.RotateZones(rotation);
+    turn_letters(image, rotation);
     if (rotation == IMG_ROTATE_RIGHT) {
         ZovTrace(TRACE_LINE, " - ImageRotate(RIGHT)\n");
         image.SetRotation(1);

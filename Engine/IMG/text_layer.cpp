@@ -9,13 +9,20 @@ namespace {
 
 enum { TO_PREPARED, TO_READ }; // directions of ImgTransformPoints
 
-std::vector<POINT> middles_of(const PDFINFO &layer)
+std::vector<LETTER *> letters_of(const CImage &page)
 {
-    std::vector<POINT> middles;
-    for (const LETTER &letter : std::span(layer.letters, layer.letterCount))
-        middles.push_back({letter.left + letter.width / 2, letter.top + letter.height / 2});
-    return middles;
+    std::vector<LETTER *> letters;
+    if (const PDFINFO *const layer = page.GetPdfInfo())
+        for (LETTER &letter : std::span(layer->letters, layer->letterCount))
+            letters.push_back(&letter);
+    int32_t count = 0;
+    LETTER *const read = page.GetText(&count);
+    for (LETTER &letter : std::span(read, size_t(count)))
+        letters.push_back(&letter);
+    return letters;
 }
+
+POINT middle_of(const LETTER &letter) { return {letter.left + letter.width / 2, letter.top + letter.height / 2}; }
 
 bool transform(std::vector<POINT> &points, CImage &page, int32_t direction)
 {
@@ -26,25 +33,24 @@ uint16_t moved(uint16_t place, int32_t distance) { return uint16_t(std::clamp(pl
 
 } // namespace
 
-LayerPlaces::LayerPlaces(CImage &page)
+LetterPlaces::LetterPlaces(CImage &page)
 {
-    if (!page.GetPdfInfo())
-        return;
-    middles_ = middles_of(*page.GetPdfInfo());
+    for (const LETTER *letter : letters_of(page))
+        middles_.push_back(middle_of(*letter));
     if (!transform(middles_, page, TO_READ))
         middles_.clear();
 }
 
-void LayerPlaces::lead(CImage &page) const
+void LetterPlaces::lead(CImage &page) const
 {
-    PDFINFO *const layer = page.GetPdfInfo();
+    const std::vector<LETTER *> letters = letters_of(page);
     std::vector<POINT> now = middles_;
-    if (!layer || now.size() != layer->letterCount || !transform(now, page, TO_PREPARED))
+    if (now.size() != letters.size() || !transform(now, page, TO_PREPARED))
         return;
-    const std::vector<POINT> before = middles_of(*layer);
     for (size_t i = 0; i < now.size(); ++i) {
-        LETTER &letter = layer->letters[i];
-        letter.left = moved(letter.left, now[i].x - before[i].x);
-        letter.top = moved(letter.top, now[i].y - before[i].y);
+        LETTER &letter = *letters[i];
+        const POINT before = middle_of(letter);
+        letter.left = moved(letter.left, now[i].x - before.x);
+        letter.top = moved(letter.top, now[i].y - before.y);
     }
 }

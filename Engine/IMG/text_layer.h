@@ -15,11 +15,14 @@ inline void free_text_layer(PDFINFO *layer)
     delete layer;
 }
 
-// Where a layer's letters lie on the page as it was read. They are taken before the page is straightened, and lead the
-// letters to their ink afterwards.
-class LayerPlaces {
+// A page is turned by a quarter or a half; its letters go with it. rotation: IMG_ROTATE.
+void turn_letters(CImage &page, int32_t rotation);
+
+// Where the letters of a page, and those of its layer, lie on the page as it was loaded. They are taken before the page is
+// straightened, and lead the letters to their ink afterwards.
+class LetterPlaces {
 public:
-    explicit LayerPlaces(CImage &page);
+    explicit LetterPlaces(CImage &page);
     void lead(CImage &page) const;
 
 private:

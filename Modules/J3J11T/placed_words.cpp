@@ -22,6 +22,13 @@ char16_t unicode_of(const LETTER &letter)
     return character;
 }
 
+// Hebrew, Arabic and their like.
+bool runs_to_the_left(const LETTER &letter)
+{
+    const char16_t character = unicode_of(letter);
+    return (character >= 0x590 && character < 0x900) || (character >= 0xFB1D && character < 0xFF00);
+}
+
 int median_baseline(const std::vector<LETTER> &letters)
 {
     std::vector<int> baselines;
@@ -56,7 +63,7 @@ void PlacedPages::end_word(PlacedPage &page)
     word.baseline = median_baseline(word_);
     word.first = first.code;
     word.last = word_[word_.size() - (word_.size() > 1 && word_.back().code == CHR_HYPHEN ? 2 : 1)].code;
-    if (word_.front().left > word_.back().left) {
+    if (word_.front().left > word_.back().left && std::ranges::any_of(word_, runs_to_the_left)) {
         std::reverse(word_.begin(), word_.end());
         std::reverse(wordColors_.begin(), wordColors_.end());
     }

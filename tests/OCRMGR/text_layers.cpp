@@ -34,17 +34,21 @@ PDFINFO *layer_of(const Sheet &sheet, const std::u32string &text)
 }
 
 // Black pixels in each letter's box.
-std::vector<int> ink_of(CImage &page)
+std::vector<int> ink_of(CImage &page, std::span<const LETTER> letters)
 {
     const BitmapLock lock(&page);
     std::vector<int> ink;
-    for (const LETTER &letter : std::span(page.GetPdfInfo()->letters, page.GetPdfInfo()->letterCount)) {
+    for (const LETTER &letter : letters) {
         ink.push_back(0);
         for (int y = letter.top; y < letter.top + letter.height; ++y)
             for (int x = letter.left; x < letter.left + letter.width; ++x)
                 ink.back() += page.GetLineAddress(y)[x / 8] >> (7 - x % 8) & 1;
     }
     return ink;
+}
+std::vector<int> ink_of(CImage &page)
+{
+    return ink_of(page, {page.GetPdfInfo()->letters, page.GetPdfInfo()->letterCount});
 }
 
 } // namespace
@@ -69,6 +73,43 @@ TEST_CASE("The text of a PDF page stays on its ink when the page is straightened
         ZovSetImgRotation(IMG_ROTATE_AUTO);
         CHECK(image.GetSlope() == 40);
         const std::vector<int> after = ink_of(image);
+        for (size_t i = 0; i < before.size(); ++i)
+            CHECK(after[i] > before[i] / 2);
+    }
+}
+
+TEST_CASE("Text that was read stays on its ink when the page is turned or straightened")
+{
+    Sheet sheet(1400, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 12);
+    sheet.write(U"The quick brown fox jumps over the lazy dog in 1642, and again in 1643 and 1644.");
+    using Turn = ZOVERR (*)(HIMG);
+    const Turn turns[] = {[](HIMG page) { return ZovRotateImg(page, IMG_ROTATE_RIGHT); },
+                          [](HIMG page) { return ZovRotateImg(page, IMG_ROTATE_DOWN); },
+                          [](HIMG page) { return ZovDeskewImg(page, 40); },
+                          [](HIMG page) {
+                              ZovSetImgRotation(IMG_ROTATE_LEFT);
+                              ZovSetImgDeskew(IMG_DESKEW_SET);
+                              ZovSetImgSlope(40);
+                              const ZOVERR code = ZovPreprocessImg(page);
+                              ZovSetImgDeskew(IMG_DESKEW_AUTO);
+                              ZovSetImgRotation(IMG_ROTATE_AUTO);
+                              return code;
+                          }};
+    for (const Turn &turn : turns) {
+        CAPTURE(&turn - turns);
+        Page page(sheet);
+        CImage &image = *CImage::CheckHandle(page);
+        const auto ink = [&image] {
+            int32_t count = 0;
+            const LETTER *const letters = image.GetText(&count);
+            return ink_of(image, {letters, size_t(count)});
+        };
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        const std::vector<int> before = ink();
+        REQUIRE(before.size() > 60);
+        REQUIRE(turn(page) == ZOV_OK);
+        const std::vector<int> after = ink();
         for (size_t i = 0; i < before.size(); ++i)
             CHECK(after[i] > before[i] / 2);
     }

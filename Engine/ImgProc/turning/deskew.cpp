@@ -80,8 +80,8 @@ void deskew(CImage &image, const POINT &slope, int limit)
     const Residual residual = checked_slope(slope);
     check_depth(image);
     const bool blended = is_blended(image);
-    const LayerPlaces places(image);
     check(ImageRotate(&image, residual.rotation));
+    const LetterPlaces places(image);
     progress_step();
     if (limit < 0)
         limit = blended ? SMALLEST_BLENDED : SMALLEST_SLOPE;
