@@ -157,6 +157,19 @@ TEST_CASE("a thick frame around a page leaves its words, and the table around a 
     }
 }
 
+TEST_CASE("the desk around a photographed card is no picture, which would take the words of the card")
+{
+    DrawnPage page(2480, 3508);
+    page.fill({20, 20, 2460, 3488});
+    page.clear(Widened(TEXT_RECT, 100));
+    page.text(TEXT_RECT);
+    PageContext c(page);
+    ReducedBitmap reduced = reduce(page, c);
+    ScanComponents(c, reduced);
+    CHECK(types(c) == "");
+    CHECK(AnyInk(reduced, {TEXT_RECT.left / 4, TEXT_RECT.top / 4, TEXT_RECT.right / 4, TEXT_RECT.bottom / 4}));
+}
+
 TEST_CASE("an angle frames what stands in it, unless its missing sides would cut through text")
 {
     for (const int left : {500, 200}) {

@@ -44,11 +44,10 @@ bool is_border_strip(const Context &c, const RECT &r)
 // The dark ground that a photographed sheet lies on. A picture as large as the page has ink in its middle.
 bool surrounds_sheet(const Context &c, const RECT &r)
 {
-    constexpr int SHARE = 85, INK = 25; // per cent
+    constexpr int INK = 25; // per cent
     const RECT page = {0, 0, c.pageWidth, c.pageHeight}, middle = Widened(page, -c.pageWidth / 4, -c.pageHeight / 4);
     const RECT reduced = ToReduced(c, middle);
-    return 100 * Width(r) > SHARE * c.pageWidth && 100 * Height(r) > SHARE * c.pageHeight &&
-           100 * CountInk(c.reduced, reduced) < INK * Area(reduced);
+    return IsAsLargeAsPage(c, r) && 100 * CountInk(c.reduced, reduced) < INK * Area(reduced);
 }
 
 // The picture fills a box and everything in it.

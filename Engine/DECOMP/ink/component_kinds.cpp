@@ -134,6 +134,7 @@ private:
     bool open_frame(const Component &, const Enclosed &) const;
     bool grid(const Component &, const Enclosed &);
     bool dotted_grid(const Component &) const;
+    bool lies_around_sheet(const Component &, const Enclosed &) const;
     bool may_be_picture(const Component &, const Enclosed &) const;
     void picture_or_text(const Component &, const Enclosed &);
 
@@ -438,6 +439,16 @@ bool Scan::dotted_grid(const Component &component) const
            2 * int(FindWords(*c_.image, ToPage(c_, component.box), false).words.size()) > (across - 1) * (down - 1);
 }
 
+// The desk that a photographed card or receipt lies on.
+bool Scan::lies_around_sheet(const Component &component, const Enclosed &enclosed) const
+{
+    const auto is_sheet = [&](const Hole &hole) {
+        return hole.area >= smallArea_ && IsPrint(c_, ToPage(c_, hole.box));
+    };
+    return IsAsLargeAsPage(c_, ToPage(c_, component.box)) &&
+           std::any_of(enclosed.holes.begin(), enclosed.holes.end(), is_sheet);
+}
+
 bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) const
 {
     const RECT &box = component.box;
@@ -449,7 +460,7 @@ bool Scan::may_be_picture(const Component &component, const Enclosed &enclosed) 
     if (w >= across(2) && h >= down(2) && enclosed.area >= boxArea / 6 && !shadow &&
         enclosed.holeArea <= pageArea / 4 && enclosed.largest <= enclosed.area / 3 &&
         (boxArea <= pageArea / 2 || component.ink >= boxArea / 2))
-        return true;
+        return !lies_around_sheet(component, enclosed);
     const int64_t foreign = CountInk(page_, box) - component.ink;
     return !spans_page(box) && w < 3 * h && h < 3 * w && foreign * 20 < boxArea;
 }
@@ -490,6 +501,12 @@ void Scan::erase(const Component &component, const Enclosed &enclosed)
 }
 
 } // namespace
+
+bool IsAsLargeAsPage(const Context &c, const RECT &r)
+{
+    constexpr int SHARE = 85; // per cent, across and down
+    return 100 * Width(r) > SHARE * c.pageWidth && 100 * Height(r) > SHARE * c.pageHeight;
+}
 
 std::vector<RECT> ScanComponents(Context &c, ReducedBitmap &page)
 {

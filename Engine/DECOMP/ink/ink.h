@@ -22,6 +22,10 @@ void ClearDarkEdges(const Context &, ReducedBitmap &page);
 // Before the page is smeared: the words of a typed line come together.
 void CloseTypedSpaces(const Context &, ReducedBitmap &);
 
+// ---- component_kinds.cpp ----
+// As the desk around a photographed sheet is: taken for a picture, it would hold the words of the sheet.
+bool IsAsLargeAsPage(const Context &, const RECT &);
+
 // ---- text_or_picture.cpp ----
 // What an area of the page looks like: lines of text, or a picture. A small one may look like neither.
 class Look {
