@@ -45,7 +45,7 @@ void append_copy(ByteFile target, int32_t format, ByteFile source, int32_t numbe
     page.format = tiff.format();
     page.append = true;
     page.palette = tiff.palette;
-    const TiffOrigin origin = {tiff.photometric, tiff.fillOrder, tiff.t4Options, tiff.description};
+    const TiffOrigin origin = {tiff.photometric, tiff.fillOrder, tiff.t4Options, tiff.description, tiff.orientation};
     TiffWriter(std::move(target)).copy(page, origin, source, tiff.strips[0]);
 }
 

@@ -15,6 +15,7 @@ enum TiffTag : uint16_t {
     TagFillOrder = 266,
     TagDescription = 270,
     TagStripOffsets = 273,
+    TagOrientation = 274,
     TagSamplesPerPixel = 277,
     TagRowsPerStrip = 278,
     TagStripByteCounts = 279,

@@ -127,6 +127,7 @@ void TiffPage::read_extras(const TiffDirectory &directory)
     xres = dots_per_inch(directory.rational(TagXResolution), unit);
     yres = dots_per_inch(directory.rational(TagYResolution), unit);
     fillOrder = uint16_t(directory.value(TagFillOrder, 1));
+    orientation = uint16_t(directory.value(TagOrientation, 1));
     t4Options = directory.value(TagT4Options, 0);
 
     if (const TiffEntry *map = directory.find(TagColorMap); map && photometric == TiffPalette && bitsPerPixel <= 8) {

@@ -35,6 +35,7 @@ struct TiffPage {
     uint16_t compression = TiffPlain;
     uint16_t photometric = BlackIsZero;
     uint16_t fillOrder = 1, predictor = 1;
+    uint16_t orientation = 1; // how other programs turn the page to show it
     uint32_t t4Options = 0;
     bool planes = false; // each colour in strips of its own
     int32_t rowsPerStrip = 0;

@@ -205,8 +205,10 @@ std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
 {
     const PageToWrite &page = page_;
     const bool color = page.bitsPerPixel == 24;
+    const bool isTurned = origin_.orientation != 1;
     const std::string &text = origin_.description;
-    DirectoryBlock block(directory_, chain_ && chain_->highFirst, uint16_t(14 + !text.empty() + !!page.palette));
+    const auto entries = uint16_t(14 + isTurned + !text.empty() + !!page.palette);
+    DirectoryBlock block(directory_, chain_ && chain_->highFirst, entries);
 
     const uint32_t depths = block.end(), resolutions = depths + (color ? 6 : 0);
     if (color)
@@ -229,6 +231,8 @@ std::vector<uint8_t> TiffWriter::directory(uint32_t dataSize) const
     block.entry(TagPhotometric, TiffShort, 1, origin_.photometric);
     block.entry(TagFillOrder, TiffShort, 1, origin_.fillOrder);
     block.entry(TagStripOffsets, TiffLong, 1, data);
+    if (isTurned)
+        block.entry(TagOrientation, TiffShort, 1, origin_.orientation);
     block.entry(TagSamplesPerPixel, TiffShort, 1, color ? 3 : 1);
     block.size_entry(TagRowsPerStrip, uint32_t(lines_));
     block.entry(TagStripByteCounts, TiffLong, 1, dataSize);

@@ -12,6 +12,7 @@ struct TiffOrigin {
     uint16_t photometric, fillOrder;
     uint32_t t4Options;
     std::string description;
+    uint16_t orientation = 1;
 };
 
 class TiffWriter : public ImageWriter {

@@ -40,7 +40,7 @@ TEST_CASE("Pages stay what they are while a file is edited")
         {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:2d a.tif 0.tif"},
         {Kind::Print, "pnmtotiff -none x.pbm >a.tif; tiffcp -r 9999 -c g3:1d:fill -f lsb2msb a.tif 1.tif"},
         {Kind::Print, "pnmtotiff -none -miniswhite x.pbm >a.tif; tiffcp -r 9999 -c g4 -B a.tif 2.tif"},
-        {Kind::Grey, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c packbits a.tif 3.tif"},
+        {Kind::Grey, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c packbits a.tif 3.tif; tiffset -s 274 8 3.tif"},
         {Kind::Color, "ppmquant 99 x.pnm | pnmtotiff -none -indexbits=8 >a.tif; tiffcp -r 9999 -c none a.tif 4.tif"},
         {Kind::Color, "pnmtotiff -none x.pnm >a.tif; tiffcp -r 9999 -c none -B a.tif 5.tif"},
     };
