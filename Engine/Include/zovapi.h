@@ -476,7 +476,8 @@ ZOVAPI ZOVERR ZovProcessPages(const char *document, PROC_CALLBACKFN callback, co
  * the folder for temporary files. The arguments are not used. */
 ZOVAPI ZOVERR ZovProcessPagesEx(const char *first, void *second, void *third);
 /* From the scanner into an image file; 527 when it exists and its format takes one page only. ZovScanPages goes on while the
- * feeder has paper, or as the callback decides, which hears whether there is more. */
+ * feeder has paper, or as the callback decides, which hears whether there is more. The next sheet may have been scanned by
+ * then, so scanner settings that the callback changes take effect one sheet later. */
 ZOVAPI ZOVERR ZovScanPage(const char *file, int32_t format);
 ZOVAPI ZOVERR ZovScanPages(const char *file, int32_t format, PROC_CALLBACKFN callback);
 ZOVAPI ZOVERR Zov2SetScanPageCallback(SCAN_PAGE_CALLBACKFN callback, void *context);
