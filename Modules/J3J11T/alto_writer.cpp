@@ -1,5 +1,5 @@
-// Places are pixels of the upright, straightened page. The looks stand before all pages, so the result file is read
-// twice: for them, and for the words.
+// Places are pixels of the scan that the file names, as it lies there. The looks stand before all pages, so the result file
+// is read twice: for them, and for the words.
 
 #include "alto_writer.h"
 
@@ -11,6 +11,7 @@
 #include "hyphens.h"
 #include "placed_words.h"
 #include "rects.h"
+#include "scan_places.h"
 #include "utf8.h"
 #include "writers.h"
 #include "xml_text.h"
@@ -96,13 +97,14 @@ private:
 
     void write_page(const PlacedPage &page)
     {
-        const std::string width = std::to_string(page.header.width), height = std::to_string(page.header.height);
+        scan_.emplace(page.header);
+        const SIZE size = scan_->size();
         ++page_;
         if (!hyphens_ || hyphens_->language() != page.header.language)
             hyphens_.emplace(page.header.language);
         xml_ += "    <Page ID=\"page_" + std::to_string(page_) + "\" PHYSICAL_IMG_NR=\"" + std::to_string(page_) +
-                "\" WIDTH=\"" + width + "\" HEIGHT=\"" + height + "\">\n";
-        begin("      ", "PrintSpace", "", 0, {0, 0, page.header.width, page.header.height});
+                "\" WIDTH=\"" + std::to_string(size.cx) + "\" HEIGHT=\"" + std::to_string(size.cy) + "\">\n";
+        begin("      ", "PrintSpace", "", 0, {0, 0, size.cx, size.cy});
         xml_ += ">\n";
         const auto &words = page.words;
         for (size_t first = 0, end; first < words.size(); first = end) {
@@ -112,17 +114,17 @@ private:
         }
         int number = 0;
         for (const RECT &picture : page.pictures) {
-            begin("        ", "Illustration", "picture_", ++number, picture);
+            begin("        ", "Illustration", "picture_", ++number, (*scan_)(picture));
             xml_ += "/>\n";
         }
         xml_ += "      </PrintSpace>\n    </Page>\n";
     }
 
-    static RECT place_of(const std::vector<PlacedWord> &words, size_t first, size_t end)
+    RECT place_of(const std::vector<PlacedWord> &words, size_t first, size_t end) const
     {
-        RECT place = words[first].box;
+        RECT place = (*scan_)(words[first].box);
         for (size_t i = first + 1; i < end; ++i)
-            place = Bounds(place, words[i].box);
+            place = Bounds(place, (*scan_)(words[i].box));
         return place;
     }
 
@@ -147,8 +149,9 @@ private:
 
     void write_space(const RECT &before, const RECT &after)
     {
-        xml_ += "            <SP HPOS=\"" + std::to_string(before.right) + "\" VPOS=\"" + std::to_string(after.top) +
-                "\" WIDTH=\"" + std::to_string(std::max(after.left - before.right, 0)) + "\"/>\n";
+        const RECT space = (*scan_)({before.right, after.top, std::max(after.left, before.right), after.bottom});
+        xml_ += "            <SP HPOS=\"" + std::to_string(space.left) + "\" VPOS=\"" + std::to_string(space.top) +
+                "\" WIDTH=\"" + std::to_string(space.right - space.left) + "\"/>\n";
     }
 
     static std::u16string first_part(const PlacedWord &word) { return word.text.substr(0, word.text.size() - 1); }
@@ -177,7 +180,7 @@ private:
             box.right -= (box.right - box.left) / int(word.text.size());
         char sureness[16];
         std::snprintf(sureness, sizeof(sureness), "%d.%02d", int(word.sureness), int(word.sureness * 100) % 100);
-        begin("            ", "String", "", 0, box);
+        begin("            ", "String", "", 0, (*scan_)(box));
         xml_ += std::string(" WC=\"") + sureness + "\" STYLEREFS=\"" + styles_[look_of(word)] + "\"" + style_of(word);
         if (divided)
             xml_ += " SUBS_TYPE=\"HypPart1\" SUBS_CONTENT=\"" + xml_text(joined(word, words[i + 1])) + "\"";
@@ -185,8 +188,10 @@ private:
             xml_ += " SUBS_TYPE=\"HypPart2\" SUBS_CONTENT=\"" + xml_text(joined(words[i - 1], word)) + "\"";
         xml_ += " CONTENT=\"" + xml_text(utf8(divided ? first_part(word) : word.text)) + "\"/>\n";
         if (divided) {
-            xml_ += "            <HYP HPOS=\"" + std::to_string(box.right) + "\" VPOS=\"" + std::to_string(box.top) +
-                    "\" WIDTH=\"" + std::to_string(word.box.right - box.right) + "\" CONTENT=\"-\"/>\n";
+            const RECT hyphen = (*scan_)({box.right, box.top, word.box.right, box.bottom});
+            xml_ += "            <HYP HPOS=\"" + std::to_string(hyphen.left) + "\" VPOS=\"" +
+                    std::to_string(hyphen.top) + "\" WIDTH=\"" + std::to_string(hyphen.right - hyphen.left) +
+                    "\" CONTENT=\"-\"/>\n";
         }
     }
 
@@ -206,6 +211,7 @@ private:
     std::map<std::string, std::string> styles_; // their names, by what they say
     std::string xml_;
     std::optional<Hyphens> hyphens_; // of the page's language
+    std::optional<ScanPlaces> scan_; // of the page
     int page_ = 0;
 };
 

@@ -371,6 +371,17 @@ TEST_CASE("a page's picture lies in the document, upright and in its colours")
     ImgFree(image);
 }
 
+TEST_CASE("places in XML are those of the scan, though its page was turned to be read")
+{
+    const TemporaryFile scan(".tif"), document(".xml");
+    write_scan(scan.path, FF_TIFNO);
+    convert_turned(scan.path, IMG_ROTATE_RIGHT, {100, 50, 200, 240}, "XML", document.path);
+    const std::string xml = document.contents();
+    CAPTURE(xml);
+    CHECK(xml.find("WIDTH=\"400\" HEIGHT=\"300\"") != xml.npos);
+    CHECK(xml.find("HPOS=\"50\" VPOS=\"100\" WIDTH=\"190\" HEIGHT=\"100\"") != xml.npos);
+}
+
 TEST_CASE("a searchable document of a photograph that lay upside down is upright")
 {
     const TemporaryFile scan(".jpg"), document(".pdf"), drawn("");
