@@ -19,9 +19,11 @@
 #include "list_signs.h"
 #include "lost_tails.h"
 #include "low_capitals.h"
+#include "lowered_figures.h"
 #include "name_initials.h"
 #include "old_figures.h"
 #include "overlooked_ink.h"
+#include "raised_endings.h"
 #include "raised_marks.h"
 #include "repeated_letters.h"
 #include "rings.h"
@@ -70,7 +72,9 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures, l.read_part); }},
     {always, [](LineRead &l) { doubt_signs_without_ring(l.letters); }},
+    {all_letters, [](LineRead &l) { read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
+    {all_letters, [](LineRead &l) { read_raised_endings(l.letters, l.ink, l.blobs, l.read_letters); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_low_capitals(l.letters); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},

@@ -24,6 +24,7 @@ struct LineRead {
     const std::string &allowed; // characters; all when empty
     ReadFigures read_figures;   // whole pieces of ink
     ReadFigures read_part;      // also cut out of one
+    ReadFigures read_letters;   // whole pieces of ink, as letters of all kinds
 };
 
 void correct_line(LineRead &line);

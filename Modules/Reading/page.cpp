@@ -409,11 +409,10 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     return {std::move(lines), std::move(shares)};
 }
 
-std::vector<PlacedLetter> read_figures(Reader &reader, const Picture &picture, const Ink &ink,
-                                       const std::vector<uint32_t> &blobs, ReadingMode mode, const StopTest &stop)
+std::vector<PlacedLetter> read_alone(Reader &reader, const Picture &picture, const Ink &ink,
+                                     const std::vector<uint32_t> &blobs, ReadingMode mode, const StopTest &stop)
 {
     mode.singleLetter = true;
-    mode.allowed = "0123456789";
     const std::vector<CharacterLine> lines = reader.read(picture, mode, stop);
     return lines.size() == 1 ? place_letters(lines.front(), ink, blobs, {}) : std::vector<PlacedLetter>();
 }
@@ -431,7 +430,7 @@ std::vector<PlacedLetter> read_whole(Reader &reader, const Text &zone, const Box
         return {};
     Picture picture = draw(zone, blobs);
     picture.set_line(measure_capital(box));
-    return read_figures(reader, picture, zone.ink, blobs, mode, stop);
+    return read_alone(reader, picture, zone.ink, blobs, mode, stop);
 }
 
 // Or what it cuts out of the ink where nothing else stands in it.
@@ -455,7 +454,7 @@ std::vector<PlacedLetter> read_part(Reader &reader, const Text &zone, const Box 
     std::iota(blobs.begin(), blobs.end(), 0u);
     Picture picture(box, part, blobs);
     picture.set_line(measure_capital(box));
-    return read_figures(reader, picture, part, blobs, mode, stop);
+    return read_alone(reader, picture, part, blobs, mode, stop);
 }
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
@@ -482,14 +481,17 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
+        ReadingMode figures = mode;
+        figures.allowed = "0123456789";
         LineRead read{letters,
                       zone.ink,
                       shares[i],
                       *zone.page,
                       !zone.shades->empty(),
                       mode.allowed,
-                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); },
-                      [&](const Box &box) { return read_part(reader, zone, box, mode, stop); }};
+                      [&](const Box &box) { return read_whole(reader, zone, box, figures, stop); },
+                      [&](const Box &box) { return read_part(reader, zone, box, figures, stop); },
+                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); }};
         correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

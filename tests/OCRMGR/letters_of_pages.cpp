@@ -385,6 +385,43 @@ TEST_CASE("an exponent is none of the number's figures: it is raised, or doubtfu
     }
 }
 
+TEST_CASE("raised endings and lowered figures are read as printed, and commas and inch marks are none")
+{
+    const struct {
+        std::string font;
+        int baseline; // of the small letters, on a line at 150
+        std::vector<std::pair<std::u32string, std::u32string>> parts;
+        std::string read;
+    } cases[] = {
+        {URW + "NimbusRoman-Regular.otf",
+         134,
+         {{U"We met on May 4", U"th"}, {U", on June 3", U"rd"}, {U" and on July 2", U"nd"}, {U".", U""}},
+         "We met on May 4th, on June 3rd and on July 2nd."},
+        {URW + "NimbusSans-Regular.otf",
+         156,
+         {{U"The gas CO", U"2"}, {U", water H", U"2"}, {U"O and rust Fe", U"2"}, {U"O", U"3"}, {U" react.", U""}},
+         "The gas CO2, water H2O and rust Fe2O3 react."},
+        {URW + "C059-Bold.otf",
+         150,
+         {{U"See plan (A), B, P, and S, for boards 8\" long.", U""}},
+         "See plan (A), B, P, and S, for boards 8\" long."},
+    };
+    for (const auto &c : cases) {
+        Sheet sheet(1600, 300, 300);
+        int x = 150;
+        for (const auto &[text, small] : c.parts) {
+            sheet.font(c.font, 11);
+            sheet.move(x, 150);
+            sheet.write(text);
+            sheet.font(c.font, 7);
+            sheet.move(sheet.letters.back().right + 2, c.baseline);
+            sheet.write(small);
+            x = sheet.letters.back().right + 2;
+        }
+        CHECK(ReadPage(sheet).text() == c.read);
+    }
+}
+
 TEST_CASE("a 7 that lost its stem is no minus")
 {
     const ReadPage page(QV_TEST_DATA "/thin_seven.png");
