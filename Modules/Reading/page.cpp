@@ -596,6 +596,34 @@ bool has_upright_rules(const ZoneJob &job)
     return std::ranges::any_of(job.cells, [](const TableCell &cell) { return cell.leftRule || cell.rightRule; });
 }
 
+// The lower side of a frame: from one of its ends at least an upright one rises past the line. Faint ones may be missing.
+bool is_of_frame(const Bitmap &page, const Box &rule, const Box &line)
+{
+    constexpr int ABOVE = 3, BESIDE = 3; // pixels
+    const auto has_ink = [&](int x, int y) {
+        return !find_ink(page, {x - BESIDE, y, x + BESIDE + 1, y + 1}).blobs.empty();
+    };
+    const auto rises_at = [&](int x) { return has_ink(x, rule.top - ABOVE) && has_ink(x, line.top - ABOVE); };
+    return rises_at(rule.left) || rises_at(rule.right - 1);
+}
+
+// A zone ends above a rule that is as long as its last line: the layout took it for one between two texts.
+void find_underline_below(const Bitmap &page, const Box &area, Text &text)
+{
+    constexpr int BESIDE = 5; // a frame leaves more than a fifth of a letter's height beside the text
+    if (text.isTable || text.lines.empty())
+        return;
+    const int height = typical_height(text.ink);
+    Ink below = find_ink(page, {area.left - height, area.bottom, area.right + height, area.bottom + height});
+    for (const Box &rule : remove_rules(below, 3 * height, std::max(4, height / 4)))
+        if (std::ranges::any_of(text.lines, [&](const TextLine &line) {
+                return BESIDE * std::abs(rule.left - line.box.left) < height &&
+                       BESIDE * std::abs(rule.right - line.box.right) < height && rule.top - line.box.bottom < height &&
+                       !is_of_frame(page, rule, line.box);
+            }))
+            text.rules.push_back(rule);
+}
+
 std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::vector<Others> &others)
 {
     Bitmap page = whole.bits;
@@ -640,6 +668,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
                 {i, !jobs[i].cells.empty(), &whole.bits, &whole.shades, std::move(column), rules, removed, {}, {}, {}});
             Text &text = texts.back();
             text.lines = find_lines(text.ink, text.isTable);
+            find_underline_below(page, jobs[i].area, text);
             drop_sides(page, jobs[i].area, rules, text);
             drop_pieces_of_sides(text.ink, jobs[i].cells, resolution, text.lines);
             if (manner.linesAlone)

@@ -18,6 +18,28 @@ TEST_CASE("an underline neither joins letters nor spoils them")
         CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == (letter.top < sheet.letters.front().baseline));
 }
 
+TEST_CASE("a line below the end of a zone underlines its last words, the lower side of a frame does not")
+{
+    for (const bool framed : {false, true}) {
+        CAPTURE(framed);
+        Sheet sheet(1600, 300, 300);
+        sheet.font(URW + "NimbusRoman-Bold.otf", 14);
+        sheet.write(U"Tides and storms in March");
+        const SetLetter first = sheet.letters.front(), last = sheet.letters.back();
+        const RECT around = {first.left - 2, first.top - 20, last.right + 2, first.baseline + 10};
+        if (framed)
+            frame(sheet, around, 4);
+        else
+            sheet.rule(around.left, around.bottom - 4, around.right - around.left, 4);
+        Page page(sheet);
+        page.add_zone({around.left + 4, around.top + 4, around.right - 4, around.bottom - 4});
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == "Tides and storms in March");
+        for (const LETTER &letter : page.letters())
+            CHECK(((letter.style & LETTER_STYLE_UNDERLINED) != 0) == !framed);
+    }
+}
+
 TEST_CASE("underscores on an underline are none of its spaces")
 {
     const struct {
