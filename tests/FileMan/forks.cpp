@@ -62,6 +62,8 @@ TEST_CASE("workers change nothing that their host had open, and keep nobody out 
     const std::string file = media / "x.stg|";
     REQUIRE(host.job->Open(file.c_str(), FM_READ_WRITE) == FM_OK);
 
+    int page = 0;
+    const auto own_file = [&](int of) { return media / ("own " + std::to_string(of) + ".stg"); };
     const std::function<int()> works[] = {
         [&] { // leaves its functions
             host.stream.reset();
@@ -74,17 +76,18 @@ TEST_CASE("workers change nothing that their host had open, and keep nobody out 
             return closed ? 0 : 1;
         },
         [&] { // stores a page of its own
-            media.write(media / "own.stg", "");
-            CFMStorage own((media / "own.stg|").c_str(), FM_CREATE | FM_READ_WRITE);
-            CFMStream page;
+            media.write(own_file(page), "");
+            CFMStorage own((own_file(page) + "|").c_str(), FM_CREATE | FM_READ_WRITE);
+            CFMStream stream;
             uint32_t done;
-            const bool stored = own.CreateStream("page", FM_READ_WRITE, page) == FM_OK &&
-                                page.Write("own", 3, done) == FM_OK && page.Close() == FM_OK && own.Close() == FM_OK;
+            const bool stored = own.CreateStream("page", FM_READ_WRITE, stream) == FM_OK &&
+                                stream.Write("own", 3, done) == FM_OK && stream.Close() == FM_OK &&
+                                own.Close() == FM_OK;
             return stored ? 0 : 1;
         },
     };
     constexpr int PAGES = 16;
-    for (int page = 0; page < PAGES; ++page) {
+    for (; page < PAGES; ++page) {
         const int medium = page % 8 < 4 ? FM_COMPOUND : FM_PLAIN;
         REQUIRE(host.begin(medium, page) == FM_OK);
         const pid_t worker = fork();
@@ -105,10 +108,12 @@ TEST_CASE("workers change nothing that their host had open, and keep nobody out 
         for (;;)
             pause();
     CHECK(host.job->Close() == FM_OK);
-    for (int page = 0; page < PAGES; ++page)
+    for (page = 0; page < PAGES; ++page) {
         CHECK(media.read(media.stream(page % 8 < 4 ? FM_COMPOUND : FM_PLAIN, "page " + std::to_string(page))) ==
               Host::text(page));
-    CHECK(media.read(media / "own.stg|page") == "own");
+        if (page % 4 == 3)
+            CHECK(media.read(own_file(page) + "|page") == "own");
+    }
     kill(idle, SIGKILL);
     waitpid(idle, nullptr, 0);
 }
