@@ -116,16 +116,13 @@ float confidence_of_beginning(Pix *page, const Call &call)
     return confidence_of(call.reader->read(page, call.model(), {lines}, [](double) { return true; }), FEWEST);
 }
 
-// How often the page was turned to the right by a quarter: as it reads best. The guess may be upside down, more seldom on its
-// side. None where nothing can be read.
-std::optional<int> find_turns(Pix *page, int guess, const Call &call)
+// How often the page was turned to the right by a quarter: as it reads best. None where nothing can be read. All four ways are
+// read, as a few signs that lie on their side may look legible.
+std::optional<int> find_turns(Pix *page, const Call &call)
 {
-    int best = guess;
+    int best = 0;
     float most = 0;
-    for (const int more : {0, 2, 1, 3}) {
-        if (more == 1 && most >= RUBBISH)
-            break;
-        const int turns = (guess + more) % 4;
+    for (int turns = 0; turns < 4; ++turns) {
         const PixPtr upright = made(pixRotateOrth(page, (4 - turns) % 4));
         pixSetResolution(upright.get(), pixGetXRes(page), pixGetYRes(page));
         const float confidence = confidence_of_beginning(upright.get(), call);
@@ -278,7 +275,7 @@ ZOVERR AsianImgAnalyse(HIMG handle, int32_t *slope, int32_t *rotation)
             engine->DetectOrientationScript(&degrees, &sure, &script, &scriptSure); // not a line or two
         int turns = isFound ? degrees / 90 % 4 : 0;
         if (!isFound || sure < SURE) {
-            const std::optional<int> best = find_turns(picture.get(), turns, begin());
+            const std::optional<int> best = find_turns(picture.get(), begin());
             if (!best && !isFound)
                 return ZOV_OCR_NO_TEXT;
             turns = best.value_or(turns);

@@ -238,3 +238,16 @@ TEST_CASE("the way up of an Asian page shows in its signs")
         CHECK(rotation == c.back);
     }
 }
+
+TEST_CASE("a few lines of Korean stay upright")
+{
+    const AsianMode mode;
+    OcrAsnSetLanguages(3, 0);
+    Page page(set({U"안녕하십니까. 다음 주 금요일에 열리는", U"정기 회의에 여러분을 초대합니다.",
+                   U"회의는 오후 두 시에 시작하며"},
+                  false),
+              true);
+    int32_t slope = 0, rotation = 0;
+    REQUIRE(OcrAsianDetectSkewAndOrientation(page, &slope, &rotation) == ZOV_OK);
+    CHECK(rotation == IMG_ROTATE_NO);
+}
