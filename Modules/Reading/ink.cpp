@@ -9,6 +9,7 @@
 #include "bit_words.h"
 #include "joined_numbers.h"
 #include "medians.h"
+#include "struck_letters.h"
 
 namespace reading {
 
@@ -213,11 +214,16 @@ std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
                    overlap(rule.left - length, rule.right + length, box.left, box.right) > 0;
         });
     };
-    std::vector<Run> rest; // not of blobs that were taken out: they would come back
+    std::vector<Run> rest, lines; // not of blobs that were taken out: they would come back
     for (const Blob &blob : ink.blobs)
-        std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(rest), [&](const Run &run) {
-            return run.right - run.left < length / 3 || !nearRule({run.left, run.y, run.right, run.y + 1}, 1);
-        });
+        for (const Run &run : ink.runs_of(blob)) {
+            const bool isOfRule =
+                run.right - run.left >= length / 3 && nearRule({run.left, run.y, run.right, run.y + 1}, 1);
+            (isOfRule ? lines : rest).push_back(run);
+        }
+    std::sort(rest.begin(), rest.end(), comes_before);
+    const std::vector<Run> strokes = strokes_under_lines(std::move(lines), rest);
+    rest.insert(rest.end(), strokes.begin(), strokes.end());
     std::sort(rest.begin(), rest.end(), comes_before);
     ink = join_runs(rest);
     // What is left of their frayed edges and slanted ends.

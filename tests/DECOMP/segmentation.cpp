@@ -207,6 +207,29 @@ TEST_CASE("a stroke is a ruling line only where the line search found one")
     }
 }
 
+TEST_CASE("a line through words is no ruling line, one that they stand on is, also close above a label")
+{
+    const struct {
+        const char *what, *blocks;
+        int resolution, line, label; // 0: there is none
+    } cases[] = {
+        {"struck out", "", 300, 516, 0}, {"underlined", "v", 300, 530, 0}, {"to write on", "v", 400, 531, 538}};
+    for (const auto &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2000, 1000, k.resolution, k.resolution);
+        page.text({300, 500, 1500, 530});
+        page.fill({300, k.line, 1500, k.line + 4});
+        if (k.label)
+            page.text({300, k.label, 1500, k.label + 30});
+        PageContext c(page);
+        FindPhrases(c);
+        ReducedBitmap reduced = reduce(page, c);
+        ScanComponents(c, reduced);
+        CHECK(types(c) == k.blocks);
+        CHECK(AnyInk(reduced, reduced.rect()));
+    }
+}
+
 TEST_CASE("columns of text fall into blocks of their own")
 {
     DrawnPage page(2480, 3508);

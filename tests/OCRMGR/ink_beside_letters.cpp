@@ -40,6 +40,20 @@ TEST_CASE("a line below the end of a zone underlines its last words, the lower s
     }
 }
 
+TEST_CASE("words that are struck out are read")
+{
+    for (const std::string &font : {DEJAVU + "DejaVuSans.ttf", URW + "NimbusRoman-Bold.otf"}) {
+        CAPTURE(font);
+        Sheet sheet(1600, 300, 300);
+        sheet.font(font, 11);
+        sheet.write(U"Call the plumber about the tap and pay 125.00");
+        const SetLetter first = sheet.letters.front(), last = sheet.letters.back();
+        sheet.rule(first.left - 2, first.baseline - 12, last.right - first.left + 4, 3);
+        const ReadPage page(sheet);
+        CHECK(page.text() == "Call the plumber about the tap and pay 125.00");
+    }
+}
+
 TEST_CASE("underscores on an underline are none of its spaces")
 {
     const struct {

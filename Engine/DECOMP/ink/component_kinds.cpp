@@ -124,6 +124,7 @@ private:
     bool join_picture(const Component &);
     bool line(const Component &);
     bool line_on_text(const Component &);
+    bool strikes_out(const Component &, const RECT &line) const;
     bool hairline(const Component &) const;
     bool is_small_photograph(const Component &) const;
     void medium(const Component &);
@@ -269,8 +270,29 @@ bool Scan::line_on_text(const Component &component)
         component.ink - line.ink <= down(10) * across(10) || (!OnRulingLine(c_, onPage) && Width(line.box) < 2 * ux_))
         return false;
     Erase(page_, line.runs);
-    MakeLineBlock(c_, onPage, HORIZONTAL_RULE);
+    if (!strikes_out(component, line.box))
+        MakeLineBlock(c_, onPage, HORIZONTAL_RULE);
     return true;
+}
+
+// A line through the middle of words parts no text from another, as one to write on does with a label close below it. There both
+// sides have words of their own.
+bool Scan::strikes_out(const Component &component, const RECT &line) const
+{
+    constexpr int LEAST = 2; // half of its length has ink on either side
+    constexpr int MOST = 4;  // a quarter has words on one side alone: commas, and pieces of letters
+    if (Height(component.box) > down(5))
+        return false;
+    int above = 0, below = 0, apart = 0;
+    for (const Run &run : component.runs) {
+        above += run.y < line.top ? run.end - run.start : 0;
+        below += run.y >= line.bottom ? run.end - run.start : 0;
+    }
+    const RECT onPage = ToPage(c_, line);
+    const int middle = (onPage.top + onPage.bottom) / 2;
+    for (const RECT &word : c_.singleWords.in(ToPage(c_, component.box)))
+        apart += word.bottom <= middle || word.top >= middle ? Width(word) : 0;
+    return LEAST * std::min(above, below) > Width(line) && MOST * apart < Width(onPage);
 }
 
 bool Scan::hairline(const Component &component) const
