@@ -579,6 +579,39 @@ TEST_CASE("an alley runs along a dark panel with text, none along a dark heading
     CHECK((Near(c.alleys[0].rect.left, panel.right, 20) && Height(c.alleys[0].rect) > 3000));
 }
 
+TEST_CASE("a text box is a frame of its own that text runs around")
+{
+    constexpr RECT FRAME = {1300, 600, 2200, 900}, BESIDE = {200, 560, 1240, 940}, BELOW = {200, 960, 2200, 1200};
+    const struct {
+        const char *what;
+        std::vector<RECT> texts, frames;
+        size_t count;
+    } cases[] = {
+        {"lines beside it that go on below", {BESIDE, BELOW}, {FRAME}, 1},
+        {"a column beside it", {BESIDE, {200, 960, 1240, 1200}}, {FRAME}, 0},
+        {"texts on both sides", {{200, 560, 700, 940}, {1640, 560, 2200, 940}, BELOW}, {{800, 600, 1580, 900}}, 0},
+        {"a card beside another one", {{240, 640, 1100, 860}, BELOW}, {FRAME, {200, 600, 1200, 900}}, 0},
+        {"a field with another one below", {BESIDE, BELOW}, {FRAME, {1300, 900, 2200, 940}}, 0},
+    };
+    for (const auto &k : cases) {
+        CAPTURE(k.what);
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        for (const RECT &text : k.texts)
+            page.text(text);
+        page.text({1340, 640, 2160, 860});
+        FindPhrases(c);
+        for (const RECT &r : k.frames) {
+            for (const int y : {r.top, r.bottom})
+                c.horizontalRules.push_back({r.left, y, r.right, y, r.left, y, Width(r)});
+            for (const int x : {r.left, r.right})
+                c.verticalRules.push_back({x, r.top, x, r.bottom, x, r.top, Height(r)});
+        }
+        FindTextBoxes(c);
+        CHECK(AreasOf(c, TEXT_BOXES).size() == k.count);
+    }
+}
+
 TEST_CASE("lists side by side are known by what repeats: names, in capitals too, and numbers")
 {
     // x is a small letter, X a capital, 0 a figure; names and numbers stand at their places in both lists.

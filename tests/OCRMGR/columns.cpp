@@ -1,5 +1,5 @@
 // Texts and numbers side by side on set pages: what is read across, and what down.
-#include "page.h"
+#include "forms.h"
 
 TEST_CASE("prices of unequal length stay beside what they are for, whatever the currency")
 {
@@ -90,4 +90,42 @@ TEST_CASE("two parties of a contract, each with its labels, are read one after t
     const std::string text = page.text();
     REQUIRE(text.find("Buyer") != text.npos);
     CHECK(text.find("Ely") < text.find("Buyer"));
+}
+
+TEST_CASE("a text in a frame is read for itself, and so is the text that runs around it")
+{
+    for (const int lines : {2, 8}) { // in the frame
+        CAPTURE(lines);
+        Sheet sheet(2480, 1500, 300);
+        sheet.margins(200, 2400);
+        sheet.font(URW + "NimbusRoman-Regular.otf", 12);
+        std::string around, framed;
+        const auto write = [&](int x, int y, const char32_t *line, std::string &text) {
+            sheet.move(x, y);
+            sheet.write(line);
+            text += ascii(line) + ' ';
+        };
+        for (int i = 0; i <= lines; ++i)
+            write(200, 300 + 60 * i,
+                  i % 2 ? U"and reaches the island long before noon when the sea"
+                        : U"The ferry leaves the harbour at seven in the morning",
+                  around);
+        for (int i = 0; i < lines; ++i)
+            write(1500, 320 + 60 * i, i % 2 ? U"beside the old stone bridge" : U"Tickets are sold at the kiosk",
+                  framed);
+        frame(sheet, {1470, 260, 2280, 350 + 60 * (lines - 1)}, 4);
+        std::string below;
+        for (int i = 0; i < 4; ++i)
+            write(200, 360 + 60 * (lines + i),
+                  U"is calm. Visitors should bring warm clothes, since the wind on deck is cold even in the middle of "
+                  U"July, and",
+                  below);
+        Page page(sheet);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        const std::string text = page.text() + ' ';
+        CHECK(text.find(around) != std::string::npos);
+        CHECK(text.find(framed) != std::string::npos);
+        CHECK(text.find(below) != std::string::npos);
+    }
 }

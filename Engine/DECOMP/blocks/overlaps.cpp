@@ -69,6 +69,13 @@ bool is_content(const Context &c, const RECT &box, const RECT &r)
     return SameColumn(box, r, c.unit / 6) && Near(box.top, r.top, c.unit / 6) && Near(box.bottom, r.bottom, c.unit / 6);
 }
 
+// Text that runs around it is parted by its words later on, and no line of it is cut.
+bool is_text_box(const Context &c, const RECT &box)
+{
+    const std::vector<RECT> known = AreasOf(c, TEXT_BOXES);
+    return std::any_of(known.begin(), known.end(), [&](const RECT &r) { return Contains(r, box); });
+}
+
 void cut_by_boxes(Context &c)
 {
     for (int k = 0; k < c.blockCount; ++k) {
@@ -76,6 +83,8 @@ void cut_by_boxes(Context &c)
         if (!IsLiveBox(b) && !(b.type == TABLE && b.active == GRIDDED))
             continue;
         const RECT box = IsBox(b) ? b.inner : b.rect;
+        if (IsBox(b) && is_text_box(c, box))
+            continue;
         for (int w = c.firstWorking; w < c.blockCount; ++w) {
             RECT &r = c.blocks[w].rect;
             if (w == k || !IsLive(c.blocks[w]) || !Overlap(box, r))

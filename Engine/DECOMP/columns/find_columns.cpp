@@ -16,6 +16,7 @@ constexpr Step SEARCHES[] = {
     STEP(FindLists),         // lists of the same columns, as names, streets and telephone numbers; each is read across
     STEP(FindAlleysOfIndexes), // columns of one width whose lines end in numbers
     STEP(FindQuotations),      // large lines across an alley's place
+    STEP(FindTextBoxes),       // in frames that other text runs around
 
     // all other columns side by side
     STEP(DecideColumnPairs), // alleys where they are read down, areas where they are read across

@@ -33,6 +33,9 @@ std::vector<RECT> FindEvenGutters(const Context &, const PageWords &singleWords)
 // white above and below.
 void FindQuotations(Context &);
 
+// ---- text_boxes.cpp ----
+void FindTextBoxes(Context &);
+
 // ---- column_pairs.cpp, white_of_pairs.cpp ----
 // Finds Context::pairs, and asks of each whether it is read across, by rows of labels, questions and notes, and by a rule that was
 // learnt from many pages. Where that is sure, its rows become an area, or the white between the two an alley. What is left open

@@ -27,12 +27,13 @@ enum AreaKind : uint32_t {
     CARDS = 0x100,      // side by side and below each other, each read for itself
     QUOTATIONS = 0x200, // set large between columns
     DECKS = 0x400,      // the same at the head of an article
+    TEXT_BOXES = 0x800, // frames that text runs around
 
     WHOLE_LISTS = FIGURES | PRICES | TERMS | CONTENTS, // are one block until the page is cut: tables/whole_lists.cpp
     WHOLE_ROWS = FIGURES | PRICES | STATEMENT | CELLS, // are parted by no step: tables/tables_of_words.cpp
     OPEN_TABLES = STATEMENT | CELLS,                   // are tables from the beginning: tables/open_tables.cpp
     TABLES_OF_TEXTS = ANSWERS | TERMS,                 // become tables in the end: tables/tables_of_questions.cpp
-    INSERTS = QUOTATIONS | DECKS // interrupt columns and are texts of their own: texts/text_beside.cpp
+    INSERTS = QUOTATIONS | DECKS | TEXT_BOXES // interrupt others and are texts of their own: texts/text_beside.cpp
 };
 
 struct KnownArea {

@@ -1,4 +1,4 @@
-// Text that runs around a picture or around a quotation is parted from it: above, beside and below.
+// Text that runs around a picture, a quotation or a framed text is parted from it: above, beside and below.
 //
 // Left whole, such a text is read right across what interrupts it, and each line gets a piece of that.
 #include "DECOMP/ink/ink.h"
