@@ -189,32 +189,50 @@ private:
     {
         records_.numbers("SFF", {1, 1, -1});
         records_.numbers("SFS", {DEFAULT_SIZE});
-        for (int c = zone.firstCell; c <= zone.lastCell; ++c) {
-            const RECT &rect = page_.cells[size_t(c)].rect;
-            if (c == zone.firstCell || page_.cells[size_t(c) - 1].rect.right != rect.left)
-                write_row(c, zone.lastCell);
-            write_cell(page_.cells[size_t(c)]);
-            const bool more = c < zone.lastCell && page_.cells[size_t(c) + 1].rect.left == rect.right;
-            records_.empty(more ? "NEC" : "NCR");
+        for (const Row &row : rows_of(zone)) {
+            write_row(row);
+            for (const Cell *cell : row) {
+                write_cell(*cell);
+                records_.empty(cell == row.back() ? "NCR" : "NEC");
+            }
         }
     }
 
-    void write_row(int first, int last)
+    using Row = std::vector<const Cell *>; // that touch, from left to right
+
+    // A border that the host has moved for some cells only leaves these in their row.
+    std::vector<Row> rows_of(const Zone &zone) const
     {
-        const RECT &rect = page_.cells[size_t(first)].rect;
-        int end = first + 1;
-        while (end <= last && page_.cells[size_t(end)].rect.top == rect.top &&
-               page_.cells[size_t(end)].rect.bottom == rect.bottom)
-            ++end;
+        Row cells;
+        for (int c = zone.firstCell; c <= zone.lastCell; ++c)
+            cells.push_back(&page_.cells[size_t(c)]);
+        std::ranges::stable_sort(cells, {}, [](const Cell *cell) { return cell->rect.top; });
+        std::vector<Row> rows;
+        for (auto first = cells.begin(), end = first; first != cells.end(); first = end) {
+            const int middle = ((*first)->rect.top + (*first)->rect.bottom) / 2;
+            end = std::find_if(first, cells.end(), [=](const Cell *cell) { return cell->rect.top >= middle; });
+            end = std::max(end, first + 1);
+            std::ranges::stable_sort(first, end, {}, [](const Cell *cell) { return cell->rect.left; });
+            for (auto cell = first; cell != end; ++cell) {
+                if (cell == first || (*cell)->rect.left != cell[-1]->rect.right)
+                    rows.emplace_back();
+                rows.back().push_back(*cell);
+            }
+        }
+        return rows;
+    }
+
+    void write_row(const Row &row)
+    {
         records_.begin("CEL");
-        records_.number(end - first);
-        records_.twips(rect.bottom - rect.top);
-        for (int c = first; c < end; ++c)
-            records_.twips(page_.cells[size_t(c)].rect.right - page_.cells[size_t(c)].rect.left);
+        records_.number(int(row.size()));
+        records_.twips(row.front()->rect.bottom - row.front()->rect.top);
+        for (const Cell *cell : row)
+            records_.twips(cell->rect.right - cell->rect.left);
         records_.end();
         records_.begin(ATM_RULES); // readers that do not know it pass over it
-        for (int c = first; c < end; ++c)
-            records_.number(page_.cells[size_t(c)].rules);
+        for (const Cell *cell : row)
+            records_.number(cell->rules);
         records_.end();
     }
 

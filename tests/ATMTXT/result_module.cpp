@@ -135,6 +135,25 @@ TEST_CASE("the result file holds the page, its layout and every byte of its lett
     }
 }
 
+TEST_CASE("cells stay in their row when the host moves a border for some of them only")
+{
+    const Modules modules;
+    const Folder folder;
+    for (const int by : {-6, 6}) {
+        const HostPage host;
+        REQUIRE(AtmSort(host.image) == ZOV_OK);
+        REQUIRE(TableSelectCell(host.image, HostPage::Table, 1) == ZOV_OK);
+        REQUIRE(TableMoveBorder(host.image, HostPage::Table, 1, 4, 1070 + by) == ZOV_OK);
+        REQUIRE(TableSortCells(host.image, HostPage::Table) == ZOV_OK);
+        const std::string file = folder / std::to_string(by).c_str();
+        REQUIRE(AtmConvert(host.image, file.c_str(), 0) == ZOV_OK);
+        const std::vector<result_file::Row> rows = result_file::take_apart(content_of(file)).at(0).zones.at(2).rows;
+        REQUIRE(rows.size() == 2);
+        CHECK(text_of(rows[0].cells.at(1).paragraphs) == "1.50|#");
+        CHECK(text_of(rows[1].cells.at(1).paragraphs) == "12.25|#");
+    }
+}
+
 TEST_CASE("a page without text and pages written one after the other")
 {
     const Modules modules;

@@ -180,11 +180,12 @@ private:
             (this->*step)();
     }
 
+    static constexpr int SMALL = 30; // pixels
+
     RECT small_rect()
     {
-        constexpr int SIDE = 30; // pixels
-        const int left = pick(size_.width - SIDE), top = pick(size_.height - SIDE);
-        return {left, top, left + SIDE, top + SIDE};
+        const int left = pick(size_.width - SMALL), top = pick(size_.height - SMALL);
+        return {left, top, left + SMALL, top + SMALL};
     }
 
     void insert_zone()
@@ -455,11 +456,13 @@ private:
         Words expected;
         std::vector<RECT> pictures = print_->inPictures;
         for (size_t i = 0; i < parts_.size(); ++i) {
+            const RECT rect = zone(int(i)).rect;
             if (parts_[i].isPicture) {
-                const RECT rect = zone(int(i)).rect;
                 pictures.push_back(Widened(rect, AROUND * Height(rect)));
                 continue;
             }
+            if (Width(rect) <= SMALL && Height(rect) <= SMALL) // it cuts letters, whose scraps may be shown as they are
+                pictures.push_back(rect);
             for (Word &word : parts_[i].words)
                 word.zone = int(i);
             expected.insert(expected.end(), parts_[i].words.begin(), parts_[i].words.end());
@@ -491,20 +494,27 @@ private:
     std::vector<std::string> rows_of(int table) const
     {
         constexpr int BEYOND = 3; // pixels
-        int32_t cells = 0;
-        std::map<std::pair<int, int>, std::string> rows; // by top and bottom
+        int32_t count = 0;
         if (zone(table).type == ZONE_TABLE)
-            TableGetCellNumber(page_, table, &cells);
+            TableGetCellNumber(page_, table, &count);
+        std::vector<RECT> cells;
+        for (int32_t i = 0; i < count; ++i)
+            cells.push_back(cell(table, i));
+        std::ranges::sort(cells, {}, &RECT::left);
+        std::map<int, std::string>
+            rows; // by the top of the first cell: a border may have been moved for some cells only
         for (const Word &word : parts_[size_t(table)].words) {
-            int32_t own = 0;
-            while (own < cells && !Contains(Widened(cell(table, own), BEYOND), word.place))
-                ++own;
-            if (own == cells)
+            const auto own = std::ranges::find_if(
+                cells, [&](const RECT &cell) { return Contains(Widened(cell, BEYOND), word.place); });
+            if (own == cells.end())
                 return {};
-            rows[{cell(table, own).top, cell(table, own).bottom}] += word.text;
+            const int middle = middle_of(*own).y;
+            rows[std::ranges::find_if(cells, [=](const RECT &cell) {
+                     return cell.top <= middle && middle < cell.bottom;
+                 })->top] += word.text;
         }
         std::vector<std::string> texts;
-        for (const auto &[place, text] : rows)
+        for (const auto &[top, text] : rows)
             texts.push_back(text);
         return texts;
     }
