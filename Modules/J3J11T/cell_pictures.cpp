@@ -86,16 +86,18 @@ bool put_in(const PlacedCell &cell, TextBlock &picture, int resolution)
 void clear_cells_under_pictures(std::vector<TextBlock> &page)
 {
     for (const TextBlock &picture : page) {
-        const auto stands_on = [&picture](const TextLine &line) {
-            const int middle = line.baseline - line.height / 2;
-            return Contains(picture.rect, {line.left, middle, line.right, middle});
-        };
         for (TextBlock &table : page) {
+            if (!picture.picture)
+                continue;
+            const auto is_covered = [&](const TextLine &line) {
+                const int middle = line.baseline - line.height / 2;
+                const bool isOfTable = middle >= table.rect.top && middle < table.rect.bottom; // not of a deleted zone
+                return isOfTable && Contains(picture.rect, {line.left, middle, line.right, middle});
+            };
             for (TableRow &row : table.rows) {
                 for (auto &cell : row.cells) {
                     for (TextParagraph &paragraph : cell)
-                        std::erase_if(paragraph.lines,
-                                      [&](const TextLine &l) { return picture.picture && stands_on(l); });
+                        std::erase_if(paragraph.lines, is_covered);
                     std::erase_if(cell, [](const TextParagraph &paragraph) { return paragraph.empty(); });
                 }
             }

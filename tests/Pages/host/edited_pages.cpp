@@ -490,7 +490,8 @@ private:
         return document;
     }
 
-    // What stands in each row of a table, by the places of its cells; nothing where words lie between them.
+    // What stands in each row of a table, by the places of its cells; nothing where words lie between them. A cell across the whole
+    // table may keep its lines.
     std::vector<std::string> rows_of(int table) const
     {
         constexpr int BEYOND = 3; // pixels
@@ -508,6 +509,8 @@ private:
                 cells, [&](const RECT &cell) { return Contains(Widened(cell, BEYOND), word.place); });
             if (own == cells.end())
                 return {};
+            if (Width(*own) == Width(zone(table).rect))
+                continue;
             const int middle = middle_of(*own).y;
             rows[std::ranges::find_if(cells, [=](const RECT &cell) {
                      return cell.top <= middle && middle < cell.bottom;
@@ -569,7 +572,8 @@ std::vector<Choice> known_hosts()
                                  {1100876, "letter-invitation-stamped.png"},
                                  {8000038, "letter-invitation-stamped.png"},
                                  {2100376, "form-boxes.tif"},
-                                 {2101175, "newsletter-company.tif"}};
+                                 {2101175, "newsletter-company.tif"},
+                                 {72000240, "brochure-bank.tif"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
