@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <string_view>
 #include <utility>
 
 #include "atm.h"
@@ -39,11 +40,27 @@ size_t place_in_order(const std::vector<TextBlock> &page, const RECT &rect)
 
 } // namespace
 
-static void cut_marks_of_rules(TextLine &line)
+// What stands in a line is known by the bytes of text before it.
+static void forget_before(TextLine &line, size_t bytes)
 {
+    for (std::vector<TextGap> *gaps : {&line.gaps, &line.spaces}) {
+        std::erase_if(*gaps, [=](const TextGap &gap) { return gap.at <= bytes; });
+        for (TextGap &gap : *gaps)
+            gap.at -= bytes;
+    }
+    std::erase_if(line.marks, [=](const TextMark &mark) { return mark.at < bytes; });
+    for (TextMark &mark : line.marks)
+        mark.at -= bytes;
+}
+
+static void cut_mark_of_rule(TextLine &line)
+{
+    constexpr std::string_view MARK = "| ";
     std::string &first = line.runs.front().text;
-    if (first.starts_with("| "))
-        first.erase(0, 2);
+    if (first.starts_with(MARK)) {
+        first.erase(0, MARK.size());
+        forget_before(line, MARK.size());
+    }
     if (first.empty())
         line.runs.erase(line.runs.begin());
 }
@@ -68,15 +85,8 @@ TextLine cut_at(TextLine &line, TextGap gap)
     std::erase_if(line.gaps, isBehind);
     std::erase_if(line.spaces, isBehind);
     std::erase_if(line.marks, isBehind);
-    for (std::vector<TextGap> *gaps : {&rest.gaps, &rest.spaces}) {
-        std::erase_if(*gaps, [&](const TextGap &other) { return other.at <= gap.at; });
-        for (TextGap &other : *gaps)
-            other.at -= gap.at;
-    }
-    std::erase_if(rest.marks, [&](const TextMark &mark) { return !isBehind(mark); });
-    for (TextMark &mark : rest.marks)
-        mark.at -= gap.at;
-    cut_marks_of_rules(rest);
+    forget_before(rest, gap.at);
+    cut_mark_of_rule(rest);
     return rest;
 }
 

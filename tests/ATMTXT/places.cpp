@@ -443,27 +443,28 @@ TEST_CASE("lines between rows that broke up in the scan are whole again, and the
 
 TEST_CASE("boxes around text are tables to fill in, and one around everything is the page's frame")
 {
-    const std::vector<RECT> box = {{90, 80, 1090, 83}, {90, 177, 1090, 180}, {90, 280, 1090, 283},
-                                   {90, 80, 93, 283},  {590, 80, 593, 283},  {1087, 80, 1090, 283}};
+    const std::vector<RECT> box = {{90, 80, 1090, 83},  {90, 177, 1090, 180}, {90, 280, 1090, 283}, {90, 80, 93, 283},
+                                   {590, 80, 593, 283}, {887, 80, 890, 283},  {1087, 80, 1090, 283}};
     Typesetter text;
-    text.line(0, 100, 100, "Place                   | Signature");
+    text.line(0, 100, 100, "Place                   | Signature    | No");
     text.line(1, 100, 500, "below it");
-    atm::Page page = text.page({zone({100, 100, 780, 130}, 0), zone({100, 500, 260, 530}, 1)});
+    atm::Page page = text.page({zone({100, 100, 960, 130}, 0), zone({100, 500, 260, 530}, 1)});
     page.rules = box;
     const Document document = document_of(page);
     const auto table =
         std::ranges::find_if(document.pages[0].blocks, [](const TextBlock &b) { return !b.rows.empty(); });
     REQUIRE(table != document.pages[0].blocks.end());
     REQUIRE(table->rows.size() == 2);
-    REQUIRE(table->rows[0].cells.size() == 2);
+    REQUIRE(table->rows[0].cells.size() == 3);
     REQUIRE(table->rows[0].cells[1].size() == 1);
     CHECK(table->rows[0].cells[0][0].text() == "Place ");
-    CHECK(table->rows[0].cells[1][0].text() == "Signature");
+    CHECK(table->rows[0].cells[1][0].text() == "Signature ");
+    CHECK(table->rows[0].cells[2][0].text() == "No");
     CHECK(table->rows[1].cells[1].empty());
-    CHECK(table->rows[0].rules == std::vector<int>{ATM_RULES_ALL, ATM_RULES_ALL});
+    CHECK(table->rows[0].rules == std::vector<int>{ATM_RULES_ALL, ATM_RULES_ALL, ATM_RULES_ALL});
     CHECK(std::abs(table->rows[0].height - 97 * 1440 / 300) < 10);
 
-    page = text.page({zone({100, 100, 780, 130}, 0), zone({100, 500, 260, 530}, 1)});
+    page = text.page({zone({100, 100, 960, 130}, 0), zone({100, 500, 260, 530}, 1)});
     page.rules = {{50, 50, 2000, 53}, {50, 3000, 2000, 3003}, {50, 50, 53, 3003}, {1997, 50, 2000, 3003}};
     CHECK(document_of(page).pages[0].frame.bottom > 2990);
 }
