@@ -75,24 +75,16 @@ atm::Page page_of(CImage &image)
     return page;
 }
 
-bool have_changed(const std::vector<atm::Zone> &zones, const std::vector<CZone> &before)
-{
-    return !std::ranges::equal(zones, before, [](const atm::Zone &zone, const CZone &old) {
-        return SameRect(zone.rect, old.rect) && zone.type == old.type;
-    });
-}
-
-// Where zones were edited, text may look like a drawing that was none when it was read. It stays text, on that drawing.
+// Where a host has edited the zones, text may look like a drawing that was none before. It stays text, on that drawing.
 void keep_text(CImage &image, const atm::Page &page, atm::Drawings &drawings)
 {
-    const std::vector<CZone> &zones = ZonesOfText::of(image);
-    if (drawings.places.empty() || zones.empty() || !have_changed(page.zones, zones))
+    if (drawings.places.empty() || !ZonesFound::are_edited(image))
         return;
-    atm::Page asRead = page;
-    asRead.zones.clear();
-    for (const CZone &zone : zones)
-        add_zone(asRead, zone);
-    const atm::Drawings before = atm::find_drawings(image, asRead);
+    atm::Page asFound = page;
+    asFound.zones.clear();
+    for (const CZone &zone : ZonesFound::of(image))
+        add_zone(asFound, zone);
+    const atm::Drawings before = atm::find_drawings(image, asFound);
     for (const atm::Line &line : page.lines) {
         const RECT box = page.box_of(line);
         const auto shows = [&](const RECT &drawing) { return 2 * Area(Intersect(box, drawing)) > Area(box); };

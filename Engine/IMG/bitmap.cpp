@@ -102,6 +102,7 @@ bool CImage::keepBlock(uint8_t *bits)
 void CImage::releaseBitmap()
 {
     FreeBitmap();
+    zonesFound_.clear();
     zonesOfText_.clear(); // the next one may be turned
     textBeforeEdits_.reset();
     ImageGuard guard;

@@ -16,6 +16,7 @@ void CImage::RotateZones(int32_t rotation)
 {
     if (gray_) // its zones come from there
         return;
+    zonesFound_.clear();
     zonesOfText_.clear(); // they lay elsewhere
     for (CZone &zone : zones_) {
         if (zone.Table())

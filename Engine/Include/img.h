@@ -392,6 +392,7 @@ private:
     friend struct JobCopy;
     friend struct EarlyReading;
     friend struct ZonesOfText;
+    friend struct ZonesFound;
     friend struct TextBeforeEdits;
     friend struct ClearedAreas;
     friend class InSizeOfPrint;
@@ -411,6 +412,7 @@ private:
     int32_t xres_ = 300, yres_ = 300;
     uint16_t bitsPerPixel_ = 1;
     std::vector<CZone> zones_;
+    std::vector<CZone> zonesFound_;
     std::vector<CZone> zonesOfText_; /* as they were when it was read */
     std::shared_ptr<struct TextBeforeEdits> textBeforeEdits_;
     std::unique_ptr<uint8_t[]> palette_;

@@ -241,6 +241,7 @@ int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
         for (size_t j = i + 1; j < zones.size(); ++j)
             part(zones[i], zones[j]);
     }
+    zonesFound_.clear();
     zonesOfText_.clear(); // they lay elsewhere
     for (size_t i = 0; i < zones.size(); ++i)
         RescaleZone(int32_t(i), &zones[i].rect); // cells go with their table

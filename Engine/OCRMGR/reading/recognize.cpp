@@ -405,9 +405,12 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
         return record(ZOV_NOT_LOADED);
     const PageInRecognition inRecognition(*image);
     uint32_t start = ZovGetTimeMSec();
+    const bool areEdited = ZonesFound::are_edited(*image);
     ZOVERR code = guarded([&] {
         const ZOVERR read = recognize_level_page(*image, resultFile, statistics);
         ZonesOfText::keep(*image);
+        if (!areEdited)
+            ZonesFound::keep(*image);
         return read;
     });
     statistics.conversionTime = ZovGetTimeMSec() - start;
