@@ -252,6 +252,8 @@ private:
             write_tab(EMPTY_CELL_TAB, 0);
         for (int p = cell.firstParagraph; p >= 0 && p <= cell.lastParagraph; ++p) {
             const Paragraph &paragraph = page_.paragraphs[size_t(p)];
+            if (p > cell.firstParagraph)
+                records_.empty("HNL");
             write_fonts(paragraph);
             for (int l = paragraph.firstLine; l <= paragraph.lastLine; ++l) {
                 const Line &line = page_.lines[size_t(l)];

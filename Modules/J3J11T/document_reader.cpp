@@ -447,10 +447,15 @@ void DocumentReader::drop_words_of_stamps()
         const auto is_on_stamp = [&](const TextLine &line) {
             return Overlap({line.left, line.baseline - line.height, line.right, line.baseline}, *stamp);
         };
-        for (TextParagraph &paragraph : block.paragraphs) // those of a zone that the host has deleted are there, too
-            std::erase_if(paragraph.lines, is_on_stamp);
-        std::erase_if(block.paragraphs, [](const TextParagraph &paragraph) { return paragraph.empty(); });
-        return block.paragraphs.empty();
+        const auto drop_words = [&](std::vector<TextParagraph> &text) {
+            for (TextParagraph &paragraph : text)
+                std::erase_if(paragraph.lines, is_on_stamp);
+            std::erase_if(text, [](const TextParagraph &paragraph) { return paragraph.empty(); });
+        };
+        drop_words(block.paragraphs);
+        for (TableRow &row : block.rows)
+            std::ranges::for_each(row.cells, drop_words);
+        return lines_of(block).empty(); // those of a zone that the host has deleted are there, too
     });
 }
 

@@ -574,7 +574,8 @@ std::vector<Choice> known_hosts()
                                  {2100376, "form-boxes.tif"},
                                  {2101175, "newsletter-company.tif"},
                                  {72000240, "brochure-bank.tif"},
-                                 {73000907, "form-boxes.tif"}};
+                                 {73000907, "form-boxes.tif"},
+                                 {53000661, "letter-invitation-stamped.png"}};
 #ifdef __SANITIZE_ADDRESS__ // which takes six times as long
     hosts.resize(10);
 #endif
