@@ -31,9 +31,10 @@ Stand stand_of(const Box &box, const Box &letter, float tall)
 bool is_lowered(const Stand &stand)
 {
     constexpr float LEAST = 0.48f, MOST = 0.95f, SUNK = 0.06f, HIGHEST = 0.8f;
-    constexpr float COMMA = 0.3f; // the highest one above the line, in bold print
-    return stand.height >= LEAST && stand.height <= MOST && stand.sunk >= SUNK && stand.above > COMMA &&
-           stand.above <= HIGHEST;
+    constexpr float COMMA = 0.3f,
+                    WHOLE_COMMA = 0.6f; // the highest ones above the line, and from end to end, in bold print
+    return stand.height >= LEAST && stand.height <= MOST && stand.sunk >= SUNK && stand.above <= HIGHEST &&
+           (stand.above > COMMA || stand.height > WHOLE_COMMA);
 }
 
 // A small letter stands on the line but for a pixel.
