@@ -955,24 +955,6 @@ TEST_CASE("a photograph is told from the panel or the tinted sheet that it stand
     }
 }
 
-TEST_CASE("a patterned desk is no photograph, which would take the words of the card on it; one with a white sky may "
-          "be so large")
-{
-    for (const int top : {1400, 0}) {
-        const RECT white = {700, top, 1700, top + 700};
-        DrawnPage page(2480, 3508);
-        CImage grey;
-        page.scan(grey);
-        for (int y = 30; y < 3508; ++y) // seen from above, a desk has white beside it
-            for (int x = 0; x < 2480; ++x)
-                if (!Contains(white, {x, y, x + 1, y + 1}))
-                    grey.GetLineAddress(y)[x] = uint8_t(x < 100 ? 60 : 60 + (x / 90 * 50 + y / 70 * 70) % 130);
-        PageContext c(page);
-        c.target = &grey;
-        CHECK(FindPhotographs(c).empty() == (top > 0));
-    }
-}
-
 TEST_CASE("the small pictures of a list are photographs, also one with a white sky; a mark that stands alone is none")
 {
     const std::vector<RECT> pictures = {{300, 400, 540, 590}, {300, 700, 540, 890}, {300, 1000, 540, 1190}};

@@ -368,10 +368,11 @@ TEST_CASE("pages that the test sets come out as text")
     }
 }
 
-TEST_CASE("a scan that hardly shows its print comes out as text")
+TEST_CASE("a scan that hardly shows its print comes out as text, and a receipt that was photographed on a desk")
 {
-    const std::string page = QV_TEST_DATA "/lighttext";
+    const std::string page = QV_TEST_DATA "/lighttext", receipt = QV_TEST_DATA "/receipt";
     check_page(page + ".jpg", contents(page + ".txt"), {0.88, 0.80});
+    check_page(receipt + ".jpg", contents(receipt + ".txt"), {0.98, 0.98});
 }
 
 TEST_CASE("a signature that reads as a word is no text")

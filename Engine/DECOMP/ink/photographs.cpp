@@ -14,7 +14,6 @@
 #include "ImgProc/black_white/histogram_peaks.h"
 #include "img.h"
 #include "joined_cells.h"
-#include "medians.h"
 
 namespace decomp {
 
@@ -27,20 +26,16 @@ constexpr int LEAST_IN_LIST = 5; // cells: the small pictures of a list are whol
 constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
 constexpr int INK = 16;            // levels: darker dots have run together
 
-template <class Belongs>
-bool is_rectangle(const RECT &area, Belongs belongs)
-{
-    constexpr int MOST_LEFT_OUT = 8; // of the cells
-    int leftOut = 0;
-    each_cell(area, [&](int x, int y) { leftOut += !belongs(x, y); });
-    return MOST_LEFT_OUT * leftOut <= Area(area);
-}
-
 // Small ones are pictures when hardly any cell is left out: not so in emblems and large letters.
 template <class Belongs>
 bool is_whole(const RECT &area, Belongs belongs)
 {
-    return std::min(Width(area), Height(area)) >= LEAST_SIDE || is_rectangle(area, belongs);
+    constexpr int MOST_LEFT_OUT = 8; // of the cells
+    if (std::min(Width(area), Height(area)) >= LEAST_SIDE)
+        return true;
+    int leftOut = 0;
+    each_cell(area, [&](int x, int y) { leftOut += !belongs(x, y); });
+    return MOST_LEFT_OUT * leftOut <= Area(area);
 }
 
 // Bounds of cells that hang together, in cells; those that lie in each other's way are one.
@@ -176,21 +171,6 @@ private:
             look_at_panel(area, tone);
     }
 
-    // As the desk does on which a card was photographed: its lightest part is a rectangle of an inch and more. Those of a
-    // photograph have other shapes, or reach its edge, as a sky does.
-    bool surrounds_sheet(const RECT &area) const
-    {
-        std::vector<int> levels;
-        each_cell(area, [&](int x, int y) { levels.push_back(shades_.level(x, y)); });
-        const int paper = value_at(levels, levels.size() * 19 / 20) - 2 * shades_.even;
-        const auto is_paper = [&](int x, int y) { return shades_.level(x, y) >= paper; };
-        const std::vector<RECT> lightest = areas_in(area, is_paper);
-        return std::any_of(lightest.begin(), lightest.end(), [&](const RECT &part) {
-            return std::min(Width(part), Height(part)) >= CELLS_PER_INCH && Contains(Widened(area, -1), part) &&
-                   is_rectangle(part, is_paper);
-        });
-    }
-
     // A photograph may lie on a panel, which may hold white text as well, or touch a bar with print.
     void look_at_panel(const RECT &area, const Tone &panel)
     {
@@ -200,9 +180,8 @@ private:
         for (const RECT &part : areas_in(area, stands_out)) {
             const RECT r = on_page(shades_.pixels_of(part));
             const auto meets = [&](const RECT &text) { return Overlap(text, r); };
-            if (!SameRect(part, area) && !(IsAsLargeAsPage(c_, r) && surrounds_sheet(part)) &&
-                is_whole(part, stands_out) && std::none_of(turned_.begin(), turned_.end(), meets) &&
-                tone_of(shades_, part).kind == Kind::Photograph)
+            if (!SameRect(part, area) && is_whole(part, stands_out) &&
+                std::none_of(turned_.begin(), turned_.end(), meets) && tone_of(shades_, part).kind == Kind::Photograph)
                 take(r, part);
         }
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "DECOMP/ink/ink.h"
 #include "DECOMP/page/page.h"
 #include "IMG/marks.h"
 #include "ImgProc/black_white/line_levels.h"
@@ -109,6 +110,17 @@ bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &
     });
 }
 
+// A sheet that was photographed on a desk, also where somebody's shadow lies on it, has lines below each other. What looks like
+// letters on the desk has not.
+bool holds_text_of_sheet(const Context &c, const PrintLines &print)
+{
+    constexpr int LETTERS = 40, LINES = 3;
+    const std::vector<PrintLines::Text> texts = print.texts();
+    return std::any_of(texts.begin(), texts.end(), [&](const PrintLines::Text &text) {
+        return text.letters >= LETTERS && Height(text.rect) >= LINES * text.height && IsPrint(c, text.rect);
+    });
+}
+
 } // namespace
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
@@ -144,7 +156,7 @@ bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, co
             if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.inLines))
                 return true;
         }
-    return false;
+    return IsAsLargeAsPage(c, area) && holds_text_of_sheet(c, print);
 }
 
 // The photograph begins below such a line, or ends above. Lines that run around a round or slanted one end in a corner of its
