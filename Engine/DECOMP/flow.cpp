@@ -250,6 +250,7 @@ ZOVERR LocateZoneTable(Context &c, int zone, bool force, const GivenWords *words
             target->SetZoneType(zone, b.type);
         return ZOV_OK;
     }
+    LayFrameOnSides(c, b.rect);
     if (const ZOVERR code = run_table_passes(c, true, force))
         return code;
     if (b.type == TABLE && b.table) {

@@ -1089,6 +1089,25 @@ TEST_CASE("a zone is searched for a table on request")
     }
 }
 
+TEST_CASE("a zone that a host drew around a table gets its rows and columns, and no empty ones beside them")
+{
+    for (const int around : {0, 12, 24, 60}) {
+        CAPTURE(around);
+        DrawnPage page(2480, 3508);
+        draw_grid(page, {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000});
+        page.fill({300, 1100, 1904, 1104}); // a last row to write in
+        for (int x = 300; x <= 1900; x += 400)
+            page.fill({x, 1000, x + 4, 1104});
+        tagZONE zone{};
+        zone.rect = {300 - around, 600 - around, 1904 + around, 1104 + around};
+        zone.type = MERGED;
+        page.image.InsertZone(0, &zone);
+        REQUIRE(DecompLocateTable(page.image.Handle(), 0, 1) == ZOV_OK);
+        REQUIRE(page.image.Zone(0).Table());
+        CHECK(page.image.Zone(0).Table()->Cells().size() == 20);
+    }
+}
+
 TEST_CASE("single digits are a column, and a low line in names parts none")
 {
     for (const bool lowLine : {false, true}) {

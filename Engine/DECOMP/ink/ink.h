@@ -91,6 +91,8 @@ struct RuleCounts {
     int horizontal = 0, vertical = 0;
 };
 RuleCounts MarkBlockRules(Context &, const RECT &);
+// Hosts draw the zone of a table around its frame, not on it: what lies between them is no row or column.
+void LayFrameOnSides(Context &, const RECT &zone);
 
 // A direction of ruling lines: along is where a line runs, across where it lies.
 struct RuleWay {
