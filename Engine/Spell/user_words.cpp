@@ -234,6 +234,7 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
     std::vector<std::string_view> lines = lines_of(text);
     if (!lines.empty() && lines[0].starts_with(LANGUAGE_LINE)) {
         words.codeSet = set_of_locale(lines[0].substr(LANGUAGE_LINE.size()));
+        words.languageLine = std::string(lines[0]) + "\r\n";
         lines.erase(lines.begin());
     } else if (hasMark || (codeSet.empty() && !is_ascii(text) && from_utf8(text, letters))) {
         words.kind = WordFile::UTF8;
@@ -359,7 +360,8 @@ ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs f
         return ZOV_SPELL_CHARACTER;
     bool named = format == SaveAs::AS_LOADED && !words.codeSet.empty();
     std::string set = named ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet;
-    return write_whole_file(file, words.sections.empty() ? "" : as_list(*words.sections[0], kind, set));
+    const std::string list = words.sections.empty() ? "" : as_list(*words.sections[0], kind, set);
+    return write_whole_file(file, (named ? words.languageLine : "") + list);
 }
 
 } // namespace spell

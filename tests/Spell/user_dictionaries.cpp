@@ -129,6 +129,11 @@ TEST_CASE("What is saved is what other programs read, and nothing of the file is
     }
     CHECK(ChkCreateUDSection(dictionary, "Second") == ZOV_OK);
     CHECK(ChkSaveUD(dictionary, FILE_NAME, 1, nullptr) == ZOV_SPELL_CHARACTER); // a list has one section
+
+    const std::string russian = "#LID 1049\r\n\xE4\xEE\xEC\r\n"; // the first line tells the code set
+    File::write(russian);
+    CHECK(ChkSaveUD(load(), FILE_NAME, 3, nullptr) == ZOV_OK);
+    CHECK(File::read() == russian);
 }
 
 TEST_CASE("Words are added, found in any case, replaced and deleted")
