@@ -110,7 +110,7 @@ void PcxReader::read_row()
     uint8_t *to = row_.data(), *const end = to + row_.size();
     while (to < end) {
         int value = input_.byte(), count = 1;
-        if (value >= 192) {
+        if (value > 192) {
             count = value & 63;
             value = input_.byte();
         }

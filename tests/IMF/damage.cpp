@@ -214,6 +214,24 @@ TEST_CASE("A JPEG file that breaks off is told, one that only lacks its end mark
     }
 }
 
+// Careful programs write it as a run of one.
+TEST_CASE("A byte of 192 in a PCX file is a pixel")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    const Picture picture = {4, 2, 1, {10, 192, 20, 30, 192, 10, 192, 40}};
+    REQUIRE(ImfSave(path.c_str(), FF_PCX, image_of(picture, 8).get(), 0) == ZOV_OK);
+    Bytes file = read_file(path);
+    const Bytes run = {193, 192};
+    for (auto at = file.begin(); (at = std::search(at, file.end(), run.begin(), run.end())) != file.end();)
+        at = file.erase(at);
+    write_file(path, file);
+    Image image;
+    CHECK(load(path, image) == ZOV_OK);
+    REQUIRE(image);
+    CHECK(difference(picture_of(image.get()), picture) == 0);
+}
+
 TEST_CASE("A broken PNG file tells what is wrong with it")
 {
     const Folder folder;
