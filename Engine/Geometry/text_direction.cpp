@@ -292,9 +292,11 @@ bool find_direction(IMG3D &record)
     const bool isClear = skew && agree(shapes);
     hand_out(shapes, &record.shapes, &record.shapeCount);
     record.shapeCapacity = record.shapeCount;
-    if (!isClear || record.keep & IMG3D_KEEP_SHAPES)
+    if (!isClear)
         return false;
     record.skew = *skew;
+    if (record.keep & IMG3D_KEEP_SHAPES)
+        return false;
     record.horizontal = std::abs(*skew) < PI / 4;
     record.baseVanishing.Infinite(std::cos(*skew), std::sin(*skew));
     record.transform->Rot3D(record.baseVanishing, record.centre);

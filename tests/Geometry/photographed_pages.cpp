@@ -198,6 +198,7 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
         record.keep = keep;
         REQUIRE(Img3DDeskew(&photo, &page, &record) == ZOV_OK);
         CHECK(!page.IsBitmap());
+        CHECK(record.skew != 0);
         CHECK((record.shapes != nullptr) == (keep == IMG3D_KEEP_SHAPES));
         CHECK((record.letters != nullptr) == (keep == IMG3D_KEEP_LETTERS));
         CHECK((record.nodes != nullptr) == (keep == IMG3D_KEEP_LETTERS));
