@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "Ground/guard.h"
 #include "IMG/text_before_edits.h"
@@ -142,9 +143,13 @@ private:
     bool is_stamp_over(int32_t zone, const RECT &place)
     {
         const RECT &rect = page_.Zone(zone).rect;
-        const auto stamps = Overlap(rect, place) ? stamps_over_print(&page_) : nullptr;
-        return stamps && std::ranges::any_of(
-                             *stamps, [&](const StampOverPrint &stamp) { return is_zone_of_stamp(rect, stamp.place); });
+        if (!Overlap(rect, place))
+            return false;
+        if (!stamps_)
+            stamps_ = stamps_over_print(&page_);
+        return *stamps_ && std::ranges::any_of(**stamps_, [&](const StampOverPrint &stamp) {
+            return is_zone_of_stamp(rect, stamp.place);
+        });
     }
 
     template <class Test>
@@ -260,8 +265,9 @@ private:
     const std::vector<CZone> &before_;
     const Letters &read_;
     const std::vector<int32_t> successors_;
-    std::vector<Text> texts_;    // by zone
-    std::vector<int32_t> lines_; // by letter
+    std::vector<Text> texts_;               // by zone
+    std::vector<int32_t> lines_;            // by letter
+    std::optional<StampsOverPrint> stamps_; // asked for once: that goes over all pixels of the page
 };
 
 // One lives while zones are being edited; others within it leave the text to it.
