@@ -9,7 +9,7 @@
 // Those in which its text was read.
 struct ZonesOfText {
     static void keep(CImage &page) { page.zonesOfText_ = page.zones_; }
-    static const std::vector<CZone> &of(const CImage &page) { return page.zonesOfText_; }
+    static std::vector<CZone> &of(CImage &page) { return page.zonesOfText_; }
 };
 
 // Those that were found on it, and read unless the host had edited them before.

@@ -1,4 +1,5 @@
 // Pages whose zones came from a zoning engine: tables are found after recognition.
+#include <algorithm>
 #include <cstring>
 
 #include "OCRMGR/manager_state.h"
@@ -54,12 +55,18 @@ std::string tables_of(const Page &page)
     return text;
 }
 
-// Answers the zone.
-int32_t join_first_cells_of_table(const Page &page)
+int32_t zone_of_table(const Page &page)
 {
     int32_t table = 0, cells = 0;
     while (TableGetCellNumber(page, table, &cells) != ZOV_OK)
         ++table;
+    return table;
+}
+
+// Answers the zone.
+int32_t join_first_cells_of_table(const Page &page)
+{
+    const int32_t table = zone_of_table(page);
     CELL_INFO cell{}, next{};
     TableGetCellInfo(page, table, 0, &cell);
     TableGetCellInfo(page, table, 1, &next);
@@ -162,6 +169,33 @@ TEST_CASE("a zone that is put in again has its text back, though cells of anothe
     REQUIRE(after.size() == before.size());
     for (size_t i = 0; i < before.size() && before[i].zone == 0; ++i)
         REQUIRE(std::memcmp(&after[i], &before[i], sizeof(LETTER)) == 0);
+}
+
+TEST_CASE("the rows of a table are lines when the host makes text of it, and its cells come back with it")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::vector<LETTER> before = page.letters();
+    const int32_t index = zone_of_table(page);
+    ZONE table{};
+    REQUIRE(ZovGetZoneInfo(page, &table, index) == ZOV_OK);
+    ZONE text = table, away = table;
+    text.type = ZONE_TEXT;
+    text.rect.left -= 60;
+    REQUIRE(ZovUpdateZone(page, &text, index) == ZOV_OK);
+    CHECK(page.text().find("March 1522 44.0 23 April 1608 47.9 21") != std::string::npos);
+    CHECK(std::ranges::count_if(page.letters(), [=](const LETTER &letter) {
+              return letter.zone == index && letter.ends & LETTER_END_LINE;
+          }) == 6);
+
+    away.rect = {0, 0, 600, 150};
+    for (const ZONE *zone : {&table, &away, &table})
+        REQUIRE(ZovUpdateZone(page, zone, index) == ZOV_OK);
+    const std::vector<LETTER> after = page.letters();
+    REQUIRE(after.size() == before.size());
+    CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
 }
 
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")

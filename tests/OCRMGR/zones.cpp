@@ -100,3 +100,27 @@ TEST_CASE("zones and tables are looked for on pages of any resolution")
         CHECK(DecompLocate(page, 0, nullptr) == ZOV_OK);
     }
 }
+
+TEST_CASE("columns that a host joins stay one behind the other")
+{
+    Sheet sheet(1700, 400, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 11);
+    for (const auto &[left, text] :
+         {std::pair{100, U"The harbour office counts every ship that enters the bay, and where it came from."},
+          std::pair{900, U"Nobody was surprised when the new pier was opened to larger vessels in the spring."}}) {
+        sheet.margins(left, left + 700);
+        sheet.move(left, 100);
+        sheet.write(text);
+    }
+    Page page(sheet);
+    page.add_zone({80, 50, 850, 390});
+    page.add_zone({850, 50, 1650, 390});
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const std::string before = page.text();
+    ZONE both{};
+    REQUIRE(ZovGetZoneInfo(page, &both, 0) == ZOV_OK);
+    both.rect.right = 1650;
+    REQUIRE(ZovUpdateZone(page, &both, 0) == ZOV_OK);
+    REQUIRE(ZovDeleteZone(page, 1) == ZOV_OK);
+    CHECK(page.text() == before);
+}

@@ -184,7 +184,7 @@ private:
         std::vector<size_t> &letters = zone == GONE ? between_neighbours(old, word) : texts_[size_t(zone)].own;
         for (; first < end; ++first)
             letters.push_back(first);
-        if (!is_text(zone))
+        if (!is_text(zone) || !page_.Zone(zone).Table())
             return;
         Text &text = texts_[size_t(zone)];
         text.isChanged |= text.owner != int32_t(old) || page_.Zone(zone).type != before_[old].type ||
@@ -207,23 +207,41 @@ private:
         return texts_[size_t(any < page_.ZoneCount() ? any : 0)].behind;
     }
 
+    // Cells of a table that is text now: their words make one line.
+    bool is_row(const LETTER &letter, const LETTER &next) const
+    {
+        const int32_t apart = std::abs(letter.top + letter.baseline - next.top - next.baseline);
+        return letter.zone == next.zone && letter.zone < before_.size() && before_[letter.zone].Table() &&
+               next.left >= letter.left + letter.width && 2 * apart < std::max(letter.height, next.height);
+    }
+
     // As they were read, in lines of their own.
     Letters letters(const std::vector<size_t> &numbers, int32_t zone, int32_t cell) const
     {
         Letters letters;
+        const bool isTable = page_.Zone(zone).Table();
+        bool isInRow = false;
         for (size_t i = 0; i < numbers.size(); ++i) {
             LETTER letter = read_[numbers[i]];
             letter.zone = uint16_t(zone);
             if (cell != GONE)
                 letter.cell = uint16_t(cell);
-            if (i + 1 == numbers.size() || lines_[numbers[i + 1]] != lines_[numbers[i]])
+            if (isInRow)
+                letter.spaces = std::max<uint8_t>(letter.spaces, 1);
+            const bool endsLine = i + 1 == numbers.size() || lines_[numbers[i + 1]] != lines_[numbers[i]];
+            isInRow =
+                endsLine && !isTable && i + 1 < numbers.size() && is_row(read_[numbers[i]], read_[numbers[i + 1]]);
+            if (isInRow)
+                letter.ends = LETTER_END_WORD;
+            else if (endsLine)
                 letter.ends |= LETTER_END_LINE;
             letters.push_back(letter);
         }
         return letters;
     }
 
-    // Into the lines and cells of the zones that have got other text, or other cells.
+    // Into the cells of tables that have got other text, or other cells. Where there are none, text stays in the order in which it was
+    // read.
     void sort_changed()
     {
         Letters changed;
@@ -252,7 +270,7 @@ private:
             const auto zone = int32_t(i);
             const CTable *const table = page_.Zone(zone).Table();
             add(letters(text.before, zone, 0));
-            add(text.isChanged ? text.sorted : letters(text.own, zone, GONE));
+            add(text.isChanged ? text.sorted : letters(text.own, zone, table ? GONE : 0));
             add(letters(text.behind, zone, table ? std::max(int32_t(table->Cells().size()) - 1, 0) : 0));
         }
         for (LETTER &letter : all)

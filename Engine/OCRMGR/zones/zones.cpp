@@ -29,12 +29,21 @@ void drop_unknown_values(CZone &zone)
 }
 
 // A zone that is put in where one stood when the page was read is that one again, with its cells.
-const CZone *zone_as_read(const CImage &image, const tagZONE &wanted)
+CZone *zone_as_read(CImage &image, const tagZONE &wanted)
 {
-    for (const CZone &read : ZonesOfText::of(image))
+    for (CZone &read : ZonesOfText::of(image))
         if (same(read.rect, wanted.rect) && read.type == wanted.type)
             return &read;
     return nullptr;
+}
+
+// It leaves its place, or is taken out. Should it come back, it has the cells that it has now.
+void remember_cells(CImage &image, int32_t index)
+{
+    const CZone &zone = image.Zone(index);
+    CZone *const read = zone.Table() ? zone_as_read(image, zone) : nullptr;
+    if (read)
+        read->SetTable(std::make_unique<CTable>(*zone.Table()));
 }
 
 // Finds the cells of a table zone; one that has none becomes a table of a single cell.
@@ -50,18 +59,25 @@ void make_table(CImage &image, int32_t index)
     image.SetZoneType(index, ZONE_TABLE);
 }
 
-// The zone keeps its table when it stays one, and its rectangle takes the cells along.
+size_t cells_of(const CZone &zone) { return zone.Table() ? zone.Table()->Cells().size() : 0; }
+
+// The zone keeps its table when it stays one, and its rectangle takes the cells along. Those that it cut off come back with it.
 void update_table(CImage &image, int32_t index, const CZone &wanted)
 {
+    const bool isMoved = !same(image.Zone(index).rect, wanted.rect);
+    if (isMoved || wanted.type != ZONE_TABLE)
+        remember_cells(image, index);
     if (wanted.type != ZONE_TABLE) {
         image.Zone(index).SetTable(nullptr);
         return;
     }
     const CZone *const read = zone_as_read(image, wanted);
-    if (!image.Zone(index).Table() && read && read->Table())
+    if (read && (isMoved || !image.Zone(index).Table()) && cells_of(*read) > cells_of(image.Zone(index))) {
+        image.SetZoneRect(index, &wanted.rect); // its cells lie there
         image.Zone(index).SetTable(std::make_unique<CTable>(*read->Table()));
-    else if (!image.Zone(index).Table())
+    } else if (!image.Zone(index).Table()) {
         make_table(image, index);
+    }
     const CZone &zone = image.Zone(index); // the search for cells puts the zones of a sloping page elsewhere
     if (zone.Table() && !same(zone.rect, wanted.rect))
         image.ResizeZone(index, &wanted.rect);
@@ -122,6 +138,7 @@ ZOVERR insert(CImage &image, const CZone &zone, int32_t index)
 void remove(CImage &image, int32_t index)
 {
     const int32_t seq = image.Zone(index).seq;
+    remember_cells(image, index);
     image.DeleteZone(index);
     manager().zoneOrigin = ORIGIN_EDITED;
     for (int32_t i = 0; i < image.ZoneCount(); ++i)
