@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "OCRMGR/manager_state.h"
+#include "imgapi.h"
 #include "ocr.h"
 #include "page.h"
 #include "zonetable.h"
@@ -178,6 +179,9 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     manager().zoneOrigin = ORIGIN_ENGINE;
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     const std::vector<LETTER> before = page.letters();
+    LETTER *own = nullptr, *now = nullptr; // the page's array, which the host may hold
+    int32_t count = 0;
+    REQUIRE(ImgGetText(page, &own, &count) == ZOV_OK);
     const int32_t index = zone_of_table(page);
     ZONE table{};
     REQUIRE(ZovGetZoneInfo(page, &table, index) == ZOV_OK);
@@ -196,6 +200,8 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     const std::vector<LETTER> after = page.letters();
     REQUIRE(after.size() == before.size());
     CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
+    CHECK(ImgGetText(page, &now, &count) == ZOV_OK);
+    CHECK(now == own);
 }
 
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")

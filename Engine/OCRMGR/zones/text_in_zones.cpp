@@ -88,6 +88,20 @@ bool have_same_cells(const CZone &a, const CZone &b)
     return edges(a) == edges(b);
 }
 
+// Takes the page's array of letters away while others are sorted on the page. The host may hold it.
+class LettersAside {
+public:
+    explicit LettersAside(CImage &page) : page_(page), letters_(page.Detach(&count_)) {}
+    ~LettersAside() { page_.Attach(letters_, count_); }
+    LettersAside(const LettersAside &) = delete;
+    LettersAside &operator=(const LettersAside &) = delete;
+
+private:
+    CImage &page_;
+    int32_t count_ = 0;
+    LETTER *const letters_;
+};
+
 class Placement {
 public:
     Placement(CImage &page, const TextBeforeEdits &text)
@@ -253,6 +267,7 @@ private:
         if (changed.empty())
             return;
         changed.back().ends |= read_.back().ends & LETTER_END_PAGE;
+        const LettersAside own(page_);
         check_code(attach_letters(page_, changed));
         OcrAtmSort(page_.Handle()); // where it fails, they stay as they are
         for (LETTER letter : letters_of(page_)) {
@@ -323,7 +338,12 @@ public:
         if (!text_ || page_.ZoneCount() == 0)
             return;
         text_->placed = Placement(page_, *text_).place();
-        check_code(attach_letters(page_, text_->placed));
+        int32_t count = 0;
+        LETTER *const own = page_.GetText(&count);
+        if (size_t(count) == text_->placed.size())
+            std::ranges::copy(text_->placed, own);
+        else
+            check_code(attach_letters(page_, text_->placed));
     }
 
 private:
