@@ -15,11 +15,19 @@ namespace {
 
 constexpr int32_t FAULT_PLACE = 17;
 
+// Tells what came first.
+uint64_t next_moment()
+{
+    static std::atomic<uint64_t> moments{0};
+    return ++moments;
+}
+
 // The document of a conversion into memory.
 struct DocumentText {
     void *text = nullptr;
     uint32_t length = 0;
-    std::atomic<bool> isTaken{false}; // by the host, which then asks for the next one
+    const uint64_t begun = next_moment();
+    std::atomic<uint64_t> taken{0}; // by the host
 
     DocumentText() = default;
     ~DocumentText() { ZovMemFree(text); }
@@ -98,14 +106,15 @@ ZOVERR convert_into_memory(const char *resultFile)
     if (folder.name().empty())
         return ZovSetError(ZOV_FILE_NO_TEMP_NAME, 0, "");
     const std::string target = folder.name() + "/text.doc";
+    const auto kept = std::make_shared<DocumentText>();
     const ZOVERR code = convert(resultFile, target.c_str());
     if (code != ZOV_OK && code != ZOV_TXT_PICTURE) // a missing picture costs no text
         return code;
     int32_t detail = 0;
     char about[512] = "";
     const ZOVERR told = ZovGetLastError(&detail, about, sizeof about); // letters that the document lacks
-    const auto kept = std::make_shared<DocumentText>();
-    const std::string book = target + ".html"; // beside the list of what the book holds
+    // The text of an electronic book lies beside the list of what it holds.
+    const std::string book = target + ".html";
     int32_t missing = 0;
     ZovAccess(book.c_str(), &missing);
     const ZOVERR read = read_document((missing ? target : book).c_str(), &kept->text, &kept->length);
@@ -239,11 +248,12 @@ ZOVERR ZovGetText(void **text, uint32_t *length)
     ZovTrace(TRACE_LINE, "ZovGetText(LPVOID * = %p,DWORD * = %p);\n", text, length);
     if (!text || !length)
         return TraceReturn(ZOV_NULL_POINTER);
-    std::shared_ptr<DocumentText> held = DocumentTexts::instance().own();
-    if (!held || held->isTaken)
-        held = DocumentTexts::instance().last();
-    if (held)
-        held->isTaken = true;
+    // A host that has its own text already may ask for it again, or for one that another thread has made since.
+    const std::shared_ptr<DocumentText> own = DocumentTexts::instance().own(), last = DocumentTexts::instance().last();
+    const bool isOld = !own || (own->taken && last && last->begun > own->taken);
+    const std::shared_ptr<DocumentText> &held = isOld ? last : own;
+    if (held && !held->taken)
+        held->taken = next_moment();
     *text = held ? held->text : nullptr;
     *length = held ? held->length : 0;
     ZovTrace(TRACE_LINE, "*ppTxt=%p, *pLength=%u;\n", *text, *length);

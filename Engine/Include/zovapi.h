@@ -239,8 +239,8 @@ ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
  * The document "." stays in memory for ZovGetText: of an electronic book its text. Letters that the format's code set lacks are
  * no failure; the last error is then 133, its detail their number. */
 ZOVAPI ZOVERR ZovConvert2Doc(const char *resultFile, const char *document);
-/* Of the thread's own document; when it has that already, of the last one. A text lasts until the thread that made it frees it or
- * makes another. */
+/* Of the thread's own document, or of the last one when that was made after the host had got the thread's own. A text lasts until the
+ * thread that made it frees it or makes another. */
 ZOVAPI ZOVERR ZovGetText(void **text, uint32_t *length);
 ZOVAPI ZOVERR ZovFreeText(void);
 ZOVAPI ZOVERR ZovGetStatistics(STATISTIC *statistic);

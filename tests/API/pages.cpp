@@ -177,8 +177,16 @@ TEST_CASE("a thread gets the text of its own document, whatever others convert a
         ZovFreeText();
         CHECK(text_in_memory() == "");
     }).join();
-    CHECK(text_in_memory().find("seven wizards") != std::string::npos);
     std::thread(convert, 225, 450).join();
+    for (int call = 0; call < 2; ++call) // a host may ask for the length first
+        CHECK(text_in_memory().find("seven wizards") != std::string::npos);
+    std::thread(convert, 225, 450).join();
+    CHECK(text_in_memory().find("next morning") != std::string::npos);
+    convert(0, 225);
+    std::thread([&] { // a host whose calls come now from one thread, now from another
+        CHECK(text_in_memory().find("seven wizards") != std::string::npos);
+        convert(225, 450);
+    }).join();
     CHECK(text_in_memory().find("next morning") != std::string::npos);
 }
 
