@@ -240,18 +240,28 @@ ZOVERR ZovGetSectLatestInsertPos(uint32_t section, int32_t *position)
     return with_dictionary([=](HDICT handle) { return ChkGetSectLatestInsertPos(handle, section, position); });
 }
 
-// Asks all dictionaries of the recognition settings, the open one among them.
+// Asks all dictionaries of the recognition settings, and the open one with what is not saved yet.
 ZOVERR ZovSpellZoneWord(HIMG image, int32_t zone, const char16_t *word, int32_t size, uint32_t *verdict)
 {
     constexpr int32_t AUTOMATIC = -2;
     ZovTrace(TRACE_LINE, "ZovSpellZoneWord(HIMG = %p, int = %d, LPCWSTR = %p, int = %d, %p);\n", image, zone, word,
              size, verdict);
-    return with_dictionary([=](HDICT) {
-        HCHK check = nullptr;
+    return with_dictionary([=](HDICT open) {
+        HCHK recognition = nullptr, check = nullptr;
         HDICT found = nullptr;
-        ZOVERR code = OcrGetActualHCHK(&check);
-        return code == ZOV_OK ? OcrSpellZoneWord(check, image, static_cast<uint16_t>(zone), AUTOMATIC, word,
-                                                 static_cast<uint32_t>(size), verdict, &found)
-                              : code;
+        OcrGetActualHCHK(&recognition);
+        if (!recognition) { // no page has been read yet
+            OcrSpellSetupHCHK(0);
+            OcrGetActualHCHK(&recognition);
+        }
+        ZOVERR code = recognition ? ChkAttachDictSet(recognition, &check) : ChkAttachDicts(nullptr, 0, &check);
+        if (code != ZOV_OK)
+            return code;
+        code = ChkAddDict(check, open);
+        if (code == ZOV_OK)
+            code = OcrSpellZoneWord(check, image, static_cast<uint16_t>(zone), AUTOMATIC, word,
+                                    static_cast<uint32_t>(size), verdict, &found);
+        ChkFreeCheckHandle(check);
+        return code;
     });
 }

@@ -584,6 +584,26 @@ TEST_CASE("a host that is asked about a full disk reads the dictionary that is b
     CHECK(ZovGetFirstItemUD(nullptr, word, sizeof word, &flags) == ZOV_SPELL_NO_USER_DICTIONARY);
 }
 
+TEST_CASE("words of the open dictionary are known before it is saved, and before a page is read")
+{
+    Library library;
+    Page page;
+    ZONE zone{};
+    zone.rect = {10, 10, 200, 100};
+    zone.type = '1';
+    REQUIRE(ZovInsertZone(page, &zone, 0) == ZOV_OK);
+    REQUIRE(ZovOpenMaintenanceUD() == ZOV_OK);
+    const auto is_known = [&] {
+        uint32_t verdict = CHK_NOT_FOUND;
+        CHECK(ZovSpellZoneWord(page, 0, u"Kxanten", 14, &verdict) == ZOV_OK);
+        return verdict >= CHK_FOUND;
+    };
+    CHECK_FALSE(is_known());
+    CHECK(ZovAddItemUD(nullptr, u"Kxanten", 0) == ZOV_OK);
+    CHECK(is_known());
+    CHECK(ZovCloseMaintenanceUD() == ZOV_OK);
+}
+
 TEST_CASE("characters are set and given in Unicode or internal codes")
 {
     Library library;
