@@ -160,6 +160,20 @@ TEST_CASE("a thread writes the page that it has recognised and is still at work 
     std::thread(other).join();
     CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
     CHECK(text_in_memory().find("next morning") != std::string::npos);
+
+    HIMG empty = nullptr;
+    REQUIRE(ZovCreateImg(500, 400, 300, 300, 1, &empty) == ZOV_OK);
+    for (bool isReadAfter : {true, false}) { // the host may want a document of the empty page too
+        Page page;
+        if (!isReadAfter)
+            std::thread(recognise_lines, HIMG(page), 225, 450).join();
+        CHECK(ZovRecognize(empty, nullptr) == ZOV_OCR_NO_ZONES);
+        if (isReadAfter)
+            std::thread(recognise_lines, HIMG(page), 225, 450).join();
+        CHECK(ZovConvert2Doc(nullptr, ".") == ZOV_OK);
+        CHECK((text_in_memory().find("next morning") != std::string::npos) == isReadAfter);
+    }
+    ZovFreeImg(empty);
 }
 
 TEST_CASE("a thread gets the text of its own document, whatever others convert and free, and then the last one")
@@ -183,7 +197,8 @@ TEST_CASE("a thread gets the text of its own document, whatever others convert a
     std::thread(convert, 225, 450).join();
     CHECK(text_in_memory().find("next morning") != std::string::npos);
     convert(0, 225);
-    std::thread([&] { // a host whose calls come now from one thread, now from another
+    // A host whose calls come now from one thread, now from another.
+    std::thread([&] {
         CHECK(text_in_memory().find("seven wizards") != std::string::npos);
         convert(225, 450);
     }).join();

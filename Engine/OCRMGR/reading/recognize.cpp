@@ -6,6 +6,7 @@
 #include <future>
 
 #include "Ground/guard.h"
+#include "Ground/latest_of_threads.h"
 #include "Ground/page_statistics.h"
 #include "Ground/run_beside.h"
 #include "IMG/registry.h"
@@ -404,6 +405,7 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     if (!manager().hasEngines)
         return record(ZOV_NOT_LOADED);
     const PageInRecognition inRecognition(*image);
+    const uint64_t begun = next_moment();
     uint32_t start = ZovGetTimeMSec();
     const bool areEdited = ZonesFound::are_edited(*image);
     ZOVERR code = guarded([&] {
@@ -413,6 +415,8 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
             ZonesFound::keep(*image);
         return read;
     });
+    if (!resultFile)
+        date_temporary_result(handle, begun, code == ZOV_OCR_NO_ZONES || code == ZOV_OCR_NO_TEXT);
     statistics.conversionTime = ZovGetTimeMSec() - start;
     int32_t count = 0;
     image->GetText(&count);
