@@ -211,6 +211,9 @@ TEST_CASE("a zone whose engine is missing stays empty, and the page says so")
     CImage::CheckHandle(page)->SetZoneRM(1, RM_RER);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
+    CImage::CheckHandle(page)->SetZoneRM(1, RM_ASN); // only writes documents
+    CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
+    CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
     ModuleInfoRecord &asian = manager().records[MODULE_ASIAN];
     const ModuleInfoRecord loaded = std::exchange(asian, {});
     OcrSetOmniFontEngineMode(MODE_ASIAN);

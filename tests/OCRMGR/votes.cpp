@@ -119,6 +119,26 @@ TEST_CASE("an empty zone that several engines read takes nothing from the others
     }
 }
 
+TEST_CASE("a zone of other print among those that several engines read takes nothing from them")
+{
+    Sheet sheet = small_sheet();
+    sheet.move(100, 350);
+    sheet.write(U"Part 1508");
+    Page page(sheet);
+    page.add_zone({0, 0, 1400, 250});
+    page.add_zone({0, 250, 1400, 500});
+    CImage &image = *CImage::CheckHandle(page);
+    for (const int32_t route : {RM_PLUS2W, RM_PLUS3W}) {
+        CAPTURE(route);
+        image.SetZoneRM(0, route);
+        image.SetZoneRM(1, route);
+        image.SetZoneFM(1, FM_DOT24);
+        CHECK(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == READ + " Part 1508");
+        CHECK(image.Zone(1).rm == route);
+    }
+}
+
 TEST_CASE("each partner reads a page alone")
 {
     Page page(small_sheet());
@@ -131,7 +151,9 @@ TEST_CASE("each partner reads a page alone")
         CHECK((page.letters().front().origin >> LETTER_ORIGIN_ENGINE_SHIFT & LETTER_ORIGIN_ENGINE_MASK) ==
               uint32_t(module));
     }
-    LANG_ENA languages = {1, 0, 0, 0, 0, 1}; // Swedish letters have no shapes here
+    REQUIRE(TovanQuit() == ZOV_OK);
+    CHECK(TovanRec(page, 0, nullptr) == ZOV_NOT_LOADED); // it starts with the next page
+    LANG_ENA languages = {1, 0, 0, 0, 0, 1};             // Swedish letters have no shapes here
     REQUIRE(ZovSetLanguages(languages) == ZOV_OK);
     CImage::CheckHandle(page)->SetZoneRM(0, RM_MTX);
     CHECK(ZovRecognize(page, ".") == ZOV_OK); // the omnifont engine reads them

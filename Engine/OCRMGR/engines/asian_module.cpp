@@ -69,7 +69,7 @@ void OAsian::prepare(ENGINE_PROGRESS_FN progress)
 ZOVERR OAsian::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN)
 {
     if (!loaded_)
-        return last_error() != ZOV_OK ? last_error() : ZOV_NOT_LOADED;
+        return last_error();
     const CImage *image = CImage::CheckHandle(handle);
     if (!image)
         return ZOV_IMG_HANDLE;

@@ -121,7 +121,7 @@ ZOVERR O2DBar::start(int32_t &version)
 ZOVERR O2DBar::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN collect)
 {
     if (!loaded_)
-        return last_error() != ZOV_OK ? last_error() : ZOV_NOT_LOADED;
+        return last_error();
     begin_pass(identity().fillingMethods.front());
     const uint32_t start = ZovGetTimeMSec();
     const WorkImage work(entries_);

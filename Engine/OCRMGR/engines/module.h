@@ -38,7 +38,11 @@ public:
 
     const Identity &identity() const { return identity_; }
     bool loaded() const { return loaded_; }
-    ZOVERR last_error() const { return lastError_; }
+    ZOVERR last_error() const // why one that is not loaded reads nothing
+    {
+        const ZOVERR code = lastError_;
+        return code != ZOV_OK ? code : ZOV_NOT_LOADED;
+    }
     void SetCallbackContext(ENGINE_PROGRESS_FN progress) { progress_ = progress; }
 
     ZOVERR SetSpecParams(const char *text, int32_t length);

@@ -19,7 +19,7 @@ public:
     ZOVERR Recognize(HIMG image, STATISTIC *statistics, ENGINE_LETTER_FN collect) override
     {
         if (!loaded_)
-            return last_error() != ZOV_OK ? last_error() : ZOV_NOT_LOADED;
+            return last_error();
         push_settings();
         return OModule::Recognize(image, statistics, collect);
     }

@@ -86,6 +86,10 @@ ZOVERR run_engines(CImage &image, PageJob &page, STATISTIC &statistics, const st
         OModule *engine = engine_of(module);
         if (!is_used(image, module) || !OcrRmAvailable(module) || !engine)
             continue;
+        if (module == RM_ASN && manager().engineMode != MODE_ASIAN) { // it writes documents, and delivers no letters
+            page.zonesLost = true;
+            continue;
+        }
         if (!reads_machine_print(module))
             secure();
         const size_t before = page.letters.size();

@@ -84,6 +84,8 @@ void choose_engines(CImage &image)
 {
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
+        if ((zone.rm == RM_PLUS2W || zone.rm == RM_PLUS3W) && zone.fm != FM_OMNIFONT && zone.fm < FM_NONE)
+            zone.rm = RM_AUTO; // the votes know common print only, and would read none of their zones
         if (manager().engineMode == MODE_ASIAN)
             zone.rm = RM_ASN;
         else if (zone.rm == RM_AUTO)
