@@ -187,6 +187,15 @@ TEST_CASE("codes and print on one page: each zone has its own")
     CHECK(texts[1] == "FOX1DOG2");
     CHECK(ends == 2);
     CHECK(texts[2] == "The lazy dog");
+
+    const std::string text = page.text();
+    CImage &image = *CImage::CheckHandle(page);
+    for (const auto &[zone, module] : {std::pair(1, RM_BAR), std::pair(2, RM_SEA)}) { // the engine says what they hold
+        image.SetZoneFM(zone, FM_DEFAULT);
+        image.SetZoneRM(zone, module);
+    }
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
 }
 
 TEST_CASE("a zone may be as tight as the bars, or have lost the first one")

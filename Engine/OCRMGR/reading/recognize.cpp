@@ -2,6 +2,7 @@
 //
 // The zones are completed (filling method, filter, engine, callbacks, character sets) only for as long as the engines
 // run; the host gets them back as it gave them, with what the engines found out.
+#include <algorithm>
 #include <cstring>
 #include <future>
 
@@ -79,6 +80,17 @@ public:
 private:
     int32_t language_ = EVERY_LANGUAGE;
 };
+
+// Of a zone that leaves it open. One that names an engine only holds what that engine reads.
+int32_t filling_method_for(int32_t module)
+{
+    const int32_t usual = recognitionSettings.defaultMethod ? recognitionSettings.defaultMethod.load() : FM_OMNIFONT;
+    const OModule *const engine = engine_of(module);
+    if (!engine || usual >= FM_NONE)
+        return usual;
+    const std::vector<int32_t> &known = engine->identity().fillingMethods;
+    return std::find(known.begin(), known.end(), usual) != known.end() ? usual : known.front();
+}
 
 void choose_engines(CImage &image)
 {
@@ -368,7 +380,7 @@ void complete_zones(CImage &image, uint32_t defaultFilter, PageJob &page)
     for (int32_t i = 0; i < image.ZoneCount(); ++i) {
         CZone &zone = image.Zone(i);
         if (zone.fm == FM_DEFAULT)
-            zone.fm = recognitionSettings.defaultMethod ? recognitionSettings.defaultMethod.load() : FM_OMNIFONT;
+            zone.fm = filling_method_for(zone.rm);
         if (zone.filter == 0)
             zone.filter = static_cast<int32_t>(defaultFilter);
         if (file[0] && section[0] && !zone.chk_sect[0])
