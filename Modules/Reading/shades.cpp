@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <iterator>
 
 namespace reading {
 namespace {
@@ -149,6 +150,18 @@ private:
     std::vector<uint8_t> pixels_;
 };
 
+// Those that strike a letter out. Beside its ink they are as dark, and an o with pieces of them becomes an e.
+std::vector<Box> rules_through(const Ink &ink, const Blob &blob, const std::vector<Box> &rules)
+{
+    std::vector<Box> through;
+    std::ranges::copy_if(rules, std::back_inserter(through), [&](const Box &rule) {
+        return !common(rule, blob.box).empty() && std::ranges::any_of(ink.runs_of(blob), [&](const Run &run) {
+            return !common(rule, {run.left, run.y, run.right, run.y + 1}).empty();
+        });
+    });
+    return through;
+}
+
 int64_t distance(const Box &a, const Box &b)
 {
     const int64_t dx = a.left + a.right - b.left - b.right, dy = a.top + a.bottom - b.top - b.bottom;
@@ -215,9 +228,21 @@ ShadedText draw_shaded(const Shades &shades, const Ink &ink, std::span<const uin
         if (!wanted[i] && ink.blobs[i].area > speck)
             for (const Run &run : ink.runs_of(ink.blobs[i]))
                 drawing.erase({run.left, run.y, run.right, run.y + 1});
-    for (size_t i = 0; i < blobs.size(); ++i) // what neighbours and rules took along
-        for (const Run &run : ink.runs_of(ink.blobs[blobs[i]]))
-            drawing.copy({run.left, run.y, run.right, run.y + 1}, 1, stretched[i]);
+    Box text;
+    for (const uint32_t blob : blobs)
+        text.add(ink.blobs[blob].box);
+    std::vector<Box> beside;
+    std::ranges::copy_if(rules, std::back_inserter(beside), [&](const Box &r) { return !common(r, text).empty(); });
+    for (size_t i = 0; i < blobs.size(); ++i) { // what neighbours and rules took along
+        const Blob &blob = ink.blobs[blobs[i]];
+        const std::vector<Box> through = rules_through(ink, blob, beside);
+        for (const Run &run : ink.runs_of(blob)) {
+            const Box box{run.left, run.y, run.right, run.y + 1};
+            const bool isStruck = std::ranges::any_of(
+                through, [&](const Box &rule) { return run.y >= rule.top - 1 && run.y <= rule.bottom; });
+            drawing.copy(box, isStruck ? 0 : 1, stretched[i]);
+        }
+    }
     return drawing.take();
 }
 

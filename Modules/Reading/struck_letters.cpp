@@ -28,17 +28,21 @@ public:
     {
         constexpr int CROSSED = 12, WHITE = 8; // a twelfth of its length, an eighth
         constexpr int BEYOND = 1;              // pixel: past frayed edges
-        return CROSSED * std::ranges::count(sides_with_ink(BEYOND, 0), BOTH) >= box_.width() &&
+        return CROSSED * std::ranges::count(sides_with_ink(BEYOND, SLANT), BOTH) >= box_.width() &&
                WHITE * std::ranges::count(sides_with_ink(0, 0), NONE) >= box_.width();
     }
 
     void add_strokes(std::vector<Run> &strokes) const
     {
-        const std::vector<uint8_t> sides = sides_with_ink(0, 1);
+        const std::vector<uint8_t> sides = sides_with_ink(0, SLANT), beside = sides_with_ink(0, 0);
+        const auto is_stroke = [&](int x) {
+            const size_t column = size_t(x - box_.left);
+            return sides[column] == BOTH && beside[column] != NONE;
+        };
         for (const Run &run : line_)
             for (int x = run.left; x < run.right; ++x) {
                 const int from = x;
-                while (x < run.right && sides[size_t(x - box_.left)] == BOTH)
+                while (x < run.right && is_stroke(x))
                     ++x;
                 if (x > from)
                     strokes.push_back({run.y, from, x});
@@ -46,6 +50,8 @@ public:
     }
 
 private:
+    static constexpr int SLANT = 1; // pixel beside its place, where a stroke may go on
+
     struct Edges {
         int top, bottom;
     };

@@ -54,6 +54,32 @@ TEST_CASE("words that are struck out are read")
     }
 }
 
+TEST_CASE("an o that is struck out on a grey page is no e")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "C059-Roman.otf", 8);
+    sheet.write(U"most of the other doors were closed too");
+    const SetLetter first = sheet.letters.front(), last = sheet.letters.back();
+    sheet.rule(first.left - 2, first.baseline - 9, last.right - first.left + 4, 3);
+    const ReadPage page(sheet, true);
+    CHECK(page.text() == "most of the other doors were closed too");
+}
+
+TEST_CASE("a price that is struck out is read, also where the line crosses few strokes")
+{
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 10);
+    for (const auto &[old, now] : {std::pair{U"25.95", U" was 19.95"}, {U"20.95", U" was 14.95"}}) {
+        const size_t from = sheet.letters.size();
+        sheet.write(old);
+        const SetLetter first = sheet.letters[from], last = sheet.letters.back();
+        sheet.rule(first.left - 2, first.baseline - 12, last.right - first.left + 4, 3);
+        sheet.write(now);
+        sheet.newline(1.5);
+    }
+    CHECK(ReadPage(sheet).text() == "25.95 was 19.95 20.95 was 14.95");
+}
+
 TEST_CASE("underscores on an underline are none of its spaces")
 {
     const struct {
