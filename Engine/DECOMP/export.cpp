@@ -49,7 +49,7 @@ ZOVERR ExportBlocks(Context &c)
     c.target->FreeZoneBuffer();
     for (int i = 0; i < c.blockCount; ++i) {
         Block &b = c.blocks[i];
-        if (!c.nonGridded && b.type == TABLE && !b.prev) {
+        if (!c.nonGridded && b.type == TABLE && !b.gridded) {
             b.type = TEXT;
             b.table = nullptr;
         }

@@ -200,7 +200,7 @@ ZOVERR LocateGriddedTables(Context &c)
     for (int i = 0; i < c.blockCount; ++i) {
         c.blocks[i].rect = Intersect(c.blocks[i].rect, c.area);
         c.blocks[i].table = nullptr;
-        c.blocks[i].prev = 1;
+        c.blocks[i].gridded = true;
     }
     return ExportBlocksInOrder(c);
 }

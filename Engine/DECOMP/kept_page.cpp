@@ -90,7 +90,7 @@ private:
         KeptBlock kept;
         kept.rect = zone.rect;
         kept.table = zone.Table() ? std::make_unique<CTable>(*zone.Table()) : nullptr;
-        kept.gridded = zone.type == TABLE && block.prev;
+        kept.gridded = zone.type == TABLE && block.gridded;
         if (block.lineCount > 0 && block.firstLine >= 0 && block.firstLine + block.lineCount <= int(lines.size())) {
             kept.firstSegment = lines[size_t(block.firstLine)].firstSegment;
             kept.endSegment = lines[size_t(block.firstLine + block.lineCount - 1)].endSegment;

@@ -81,7 +81,7 @@ struct Block {
     RECT inner{};           // inside of a box; a caption as found; the free span of a block in some steps
     int seq = 0;            // 1-based number at export; before that a chain link
     int next = 0;           // link to another block, -1 none; in the table passes the type from before
-    int prev = 0;           // scratch; at export not 0 for a table from a ruling grid
+    int prev = 0;           // scratch
     int link2 = 0;          // scratch: band of a member, members of a band
     uint32_t passFlags = 0; // 1: captions and spanning blocks, carved out of the text they overlap
     char type = 0;
@@ -95,6 +95,7 @@ struct Block {
     uint32_t flags = 0;
     int sourceZone = 0;
     bool acrossRows = false; // labels and their values: no gap parts them
+    bool gridded = false;    // a table from ruling lines, told by MarkGriddedBlocks for the export
 };
 
 // A table with checked access: an index that got out of hand ends the call instead of reaching other memory.

@@ -334,7 +334,7 @@ ZOVERR RunTablePasses(Context &c, bool oneZone, bool force)
 void MarkGriddedBlocks(Context &c)
 {
     for (int i = 0; i < c.blockCount; ++i)
-        c.blocks[i].prev = c.blocks[i].table && c.blocks[i].active == GRIDDED;
+        c.blocks[i].gridded = c.blocks[i].table && c.blocks[i].active == GRIDDED;
 }
 
 void DemoteTables(Context &c)

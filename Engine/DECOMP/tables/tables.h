@@ -36,7 +36,7 @@ void ReleaseLists(Context &);
 
 // ---- table_passes.cpp ----
 void DemoteTables(Context &);      // those without ruling lines are text
-void MarkGriddedBlocks(Context &); // Block::prev
+void MarkGriddedBlocks(Context &); // Block::gridded
 ZOVERR RunTablePasses(Context &, bool oneZone, bool force);
 
 } // namespace decomp

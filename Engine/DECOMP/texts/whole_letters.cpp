@@ -93,7 +93,7 @@ void EndAtWholeLetters(Context &c)
     const int usual = UsualWordHeight(c);
     for (int i = 0; i < c.blockCount; ++i) {
         Block &b = c.blocks[i];
-        const bool drawn = b.table && b.prev; // its sides are rules
+        const bool drawn = b.table && b.gridded; // its sides are rules
         if (!b.active || !IsTextLike(b) || drawn)
             continue;
         for (const Edge &edge : EDGES) {
