@@ -988,7 +988,7 @@ TEST_CASE("gaps between words make a table or text columns")
         Block b;
         b.rect = {k.columns.front().left, 500, k.columns.back().right, 1000};
         b.lineHeight = 30;
-        b.flags = k.fixedPitch ? FIXED_PITCH : 0;
+        b.flags = k.fixedPitch ? uint32_t(FIXED_PITCH) : 0;
         b.acrossRows = k.readAcross;
         std::vector<RECT> words;
         for (int y = 500; y < 1000; y += 50)

@@ -41,7 +41,7 @@ public:
         case 1: return write(FM_READ_WRITE | FM_TRANSACTED);
         case 2: return ask();
         case 3: return copy();
-        default: return read(FM_READ | (random_() % 2 ? share : FM_DENY_WRITE));
+        default: return read(FM_READ | (random_() % 2 ? share : uint32_t(FM_DENY_WRITE)));
         }
     }
 

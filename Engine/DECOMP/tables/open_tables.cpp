@@ -121,7 +121,7 @@ private:
     }
 
     // A row without columns, apart from the one above, with other columns above it than below.
-    bool parts_columns(const Rows &all, size_t r, const RECT &area) const
+    bool parts_columns(const Rows &all, size_t r) const
     {
         constexpr int APART = 125; // hundredths of the usual room between two rows
         return all.rows[r].fields.size() <= 1 && 100 * all.rows.white_above(r) >= APART * all.step &&
@@ -146,7 +146,7 @@ private:
                 const int middle = (row.rect.top + row.rect.bottom) / 2;
                 return middle > stack[i].top && middle < stack[i + 1].top;
             });
-            if (between != (i + 1) % 2)
+            if (size_t(between) != (i + 1) % 2)
                 return false;
         }
         return stack.size() % 2 == 0;
@@ -172,7 +172,7 @@ private:
             if (below == stack.begin() || below == stack.end()) // a large word reaches over the lines
                 continue;
             if (all.rows.white_above(r) > c_.yres ||
-                (parts_columns(all, r, area) && is_title(all, r, {below, stack.end()}))) {
+                (parts_columns(all, r) && is_title(all, r, {below, stack.end()}))) {
                 add({stack.begin(), below});
                 add({below, stack.end()});
                 return;

@@ -147,7 +147,7 @@ void split_columns(const Context &c, const Block &b, const std::vector<ColumnGap
 
 // Lines over its whole width part all rows of the table, which has no upright ones: too few words stand below each other in
 // three rows to tell its columns, but the rows are known.
-std::vector<ColumnGap> gaps_of_ruled_rows(const Context &c, const Block &b, const std::vector<RECT> &words)
+std::vector<ColumnGap> gaps_of_ruled_rows(const Block &b, const std::vector<RECT> &words)
 {
     constexpr int32_t FEWEST_ROWS = 3;
     constexpr int WITH_BOTH_SIDES = 50; // of a hundred rows
@@ -186,7 +186,7 @@ ZOVERR AnalyseBlockTable(Context &c, Block &b, bool allowed)
         return ZOV_OK;
     ColumnGaps columns = FindColumnGaps(c, b, words);
     if (columns.gaps.empty())
-        columns.gaps = gaps_of_ruled_rows(c, b, words);
+        columns.gaps = gaps_of_ruled_rows(b, words);
     std::copy_n(columns.textColumns.begin(), std::min(columns.textColumns.size(), std::size(c.columnPositions)),
                 c.columnPositions);
     if (!columns.table && !allowed) {

@@ -117,7 +117,7 @@ private:
 void Decoder::rank_codes()
 {
     constexpr size_t LIKELIEST = 5;
-    std::array<int, LIKELIEST> top;
+    std::array<int, LIKELIEST> top{};
     size_t count = 0;
     for (int code = 0; code < read_.codes; ++code) {
         if (count == LIKELIEST && likelihoods_[code] <= likelihoods_[top[count - 1]])
