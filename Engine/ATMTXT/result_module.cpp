@@ -19,10 +19,9 @@
 #include "ATMTXT/text_output.h"
 #include "ATMTXT/traced.h"
 #include "Ground/thread_settings.h"
-#include "IMG/cleared_areas.h"
 #include "IMG/image_calls.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
-#include "IMG/zones_of_text.h"
 #include "ImgProc/rules/page_rules.h"
 #include "even_tints.h"
 #include "img.h"
@@ -78,11 +77,11 @@ atm::Page page_of(CImage &image)
 // Where a host has edited the zones, text may look like a drawing that was none before. It stays text, on that drawing.
 void keep_text(CImage &image, const atm::Page &page, atm::Drawings &drawings)
 {
-    if (drawings.places.empty() || !ZonesFound::are_edited(image))
+    if (drawings.places.empty() || !PageMemory::of(image).are_zones_edited(image))
         return;
     atm::Page asFound = page;
     asFound.zones.clear();
-    for (const CZone &zone : ZonesFound::of(image))
+    for (const CZone &zone : PageMemory::of(image).zonesFound)
         add_zone(asFound, zone);
     const atm::Drawings before = atm::find_drawings(image, asFound);
     for (const atm::Line &line : page.lines) {
@@ -196,7 +195,7 @@ AtmPage header_of(CImage &image, const atm::Page &page, const char *resultFile)
     header.fax = image.GetFaxCorrection();
     header.rotation = IMG_ROTATE_NO + image.GetRotation();
     header.slope = image.GetSlope();
-    header.cleared = ClearedAreas::of(image);
+    header.cleared = PageMemory::of(image).cleared;
     header.language = text_language();
     header.resolution = page.resolution;
     header.width = image.Width();

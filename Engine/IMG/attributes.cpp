@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "IMG/grey.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/text_layer.h"
 #include "imgapi.h"
@@ -76,7 +77,7 @@ int32_t CImage::SetPathName(const char *name, int32_t page)
 {
     slope_ = 0;
     rotation_ = flags_ = 0;
-    cleared_.clear();
+    memory_->cleared.clear();
     page_ = 0;
     if (!name || !*name) {
         path_.reset();

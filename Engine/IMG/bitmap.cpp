@@ -8,6 +8,7 @@
 
 #include "Ground/thread_settings.h"
 #include "IMG/page/own_twin.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/shared_bitmap.h"
 #include "imgapi.h"
@@ -102,9 +103,8 @@ bool CImage::keepBlock(uint8_t *bits)
 void CImage::releaseBitmap()
 {
     FreeBitmap();
-    zonesFound_.clear();
-    zonesOfText_.clear(); // the next one may be turned
-    textBeforeEdits_.reset();
+    memory_->forget_zones(); // the next one may be turned
+    memory_->textBeforeEdits.reset();
     ImageGuard guard;
     bits_ = nullptr;
     allocated_ = 0;
@@ -155,13 +155,13 @@ int32_t CImage::Free()
 {
     if (locks_ > 0 || (bin_ && bin_->locks_ > 0))
         return SetImgErrorCode(ZOV_IMG_LOCKED);
-    earlyReading_.reset();
+    memory_->earlyReading.reset();
     delete bin_;
     bin_ = nullptr;
     releaseBitmap();
     FreeZoneBuffer();
     path_.reset();
-    cleared_.clear();
+    memory_->cleared.clear();
     Attach(static_cast<LETTER *>(nullptr), 0);
     palette_.reset();
     SetPdfInfo(nullptr);
@@ -331,7 +331,7 @@ int32_t CImage::Attach(CImage &source)
     slope_ = source.slope_;
     rotation_ = source.rotation_;
     flags_ = source.flags_;
-    cleared_ = std::move(source.cleared_);
+    memory_->cleared = std::move(source.memory_->cleared);
     transparentColor_ = source.transparentColor_;
     pageColor_ = source.pageColor_;
     if (!moves)

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "IMG/answers.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/shared_bitmap.h"
 #include "IMG/text_layer.h"
@@ -28,7 +29,7 @@ struct JobCopy {
         copy->slope_ = image.slope_;
         copy->rotation_ = image.rotation_;
         copy->flags_ = image.flags_;
-        copy->cleared_ = image.cleared_;
+        copy->memory_->cleared = image.memory_->cleared;
         copy->padding_ = image.padding_;
         copy->transparentColor_ = image.transparentColor_;
         copy->pageColor_ = image.pageColor_;

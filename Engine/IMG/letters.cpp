@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "imgapi.h"
 
@@ -20,8 +21,8 @@ int32_t CImage::Attach(LETTER *letters, int32_t count)
     letters_ = letters;
     letterCount_ = letterCapacity_ = letters ? count : 0;
     if (!letters) {
-        zonesOfText_.clear();
-        textBeforeEdits_.reset();
+        memory_->zonesOfText.clear();
+        memory_->textBeforeEdits.reset();
     }
     return 1;
 }

@@ -8,6 +8,7 @@
 #include <new>
 #include <utility>
 
+#include "IMG/page_memory.h"
 #include "Platform/locks.h"
 #include "imgapi.h"
 
@@ -57,7 +58,7 @@ int ImageList::sCount = 0;
 
 CImage::CImage() : CImage(0) {}
 
-CImage::CImage(int32_t registered) : registered_(registered != 0)
+CImage::CImage(int32_t registered) : memory_(new PageMemory), registered_(registered != 0)
 {
     page_comes(this);
     if (registered_) {

@@ -8,6 +8,7 @@
 #include "IMG/lines/line_reader.h"
 #include "IMG/lines/turn.h"
 #include "IMG/page/own_twin.h"
+#include "IMG/page_memory.h"
 #include "IMG/shared_bitmap.h"
 #include "IMG/text_layer.h"
 #include "zovcore.h"
@@ -16,8 +17,7 @@ void CImage::RotateZones(int32_t rotation)
 {
     if (gray_) // its zones come from there
         return;
-    zonesFound_.clear();
-    zonesOfText_.clear(); // they lay elsewhere
+    memory_->forget_zones();
     for (CZone &zone : zones_) {
         if (zone.Table())
             zone.Table()->Rotate(rotation);

@@ -28,8 +28,6 @@
 /* Text layer of a PDF page; made and freed by the image-file functions. */
 struct PDFINFO;
 
-struct IMG_CLEARED;
-
 class CImage;
 class LineReader;
 class LineWriter;
@@ -390,11 +388,7 @@ private:
     friend struct ImageList;
     friend struct BinCache;
     friend struct JobCopy;
-    friend struct EarlyReading;
-    friend struct ZonesOfText;
-    friend struct ZonesFound;
-    friend struct TextBeforeEdits;
-    friend struct ClearedAreas;
+    friend struct PageMemory;
     friend class InSizeOfPrint;
 
     bool keepBlock(uint8_t *bits);
@@ -412,9 +406,6 @@ private:
     int32_t xres_ = 300, yres_ = 300;
     uint16_t bitsPerPixel_ = 1;
     std::vector<CZone> zones_;
-    std::vector<CZone> zonesFound_;
-    std::vector<CZone> zonesOfText_; /* as they were when it was read */
-    std::shared_ptr<struct TextBeforeEdits> textBeforeEdits_;
     std::unique_ptr<uint8_t[]> palette_;
     uint32_t padding_ = 0;
 
@@ -424,7 +415,7 @@ private:
     size_t allocated_ = 0; /* bytes of the block; 0 when it is not from here */
     bool ownsBitmap_ = true;
     std::shared_ptr<struct SharedBitmap> shared_; /* with jobs that read the page */
-    std::shared_ptr<struct EarlyReading> earlyReading_; /* of its text, before the host asked for it */
+    std::unique_ptr<struct PageMemory> memory_; /* what is new goes there: hosts derive classes from this one */
     bool registered_ = false;
     CImage *previous_ = nullptr, *next_ = nullptr; /* in the list of registered images */
 
@@ -441,7 +432,6 @@ private:
     int32_t page_ = 0;
     int32_t slope_ = 0;
     uint8_t rotation_ = 0, flags_ = 0, format_ = 0;
-    std::vector<IMG_CLEARED> cleared_; /* by the host, since the file was read */
     ZOV_COLOR transparentColor_ = 0, pageColor_ = 0;
     PDFINFO *pdfInfo_ = nullptr;
 };

@@ -6,8 +6,8 @@
 #include "Ground/thread_settings.h"
 #include "IMG/answers.h"
 #include "IMG/areas/area.h"
-#include "IMG/cleared_areas.h"
 #include "IMG/grey.h"
+#include "IMG/page_memory.h"
 #include "imgproc.h"
 #include "rects.h"
 
@@ -114,7 +114,7 @@ ZOVERR ImgInvertArea(HIMG handle, const RECT *rect)
         if (!ImageInvert(&image, rect))
             return failure();
         const bool isPart = inversion == image.GetInversion();
-        for (IMG_CLEARED &area : ClearedAreas::of(image))
+        for (IMG_CLEARED &area : PageMemory::of(image).cleared)
             area.white ^= isPart && Contains(*rect, area.rect);
         return ZOVERR(ZOV_OK);
     });
@@ -130,7 +130,8 @@ ZOVERR ImgClearArea(HIMG handle, const RECT *rect)
         constexpr uint32_t MIDDLE = 128 << 8;
         const uint8_t *const palette = image.GetPaletteAddress();
         const bool white = palette ? brightness(palette) > MIDDLE : image.BitsPerPixel() == 1;
-        ClearedAreas::of(image).push_back({{}, image.Size(), rect ? *rect : image.Bounds(), white});
-        return ImgGetPreproc(handle, &ClearedAreas::of(image).back().done);
+        std::vector<IMG_CLEARED> &cleared = PageMemory::of(image).cleared;
+        cleared.push_back({{}, image.Size(), rect ? *rect : image.Bounds(), white});
+        return ImgGetPreproc(handle, &cleared.back().done);
     });
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "IMG/image_calls.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/slope.h"
 #include "ImgProc/turning/blend_rotation.h"
@@ -241,8 +242,7 @@ int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
         for (size_t j = i + 1; j < zones.size(); ++j)
             part(zones[i], zones[j]);
     }
-    zonesFound_.clear();
-    zonesOfText_.clear(); // they lay elsewhere
+    memory_->forget_zones();
     for (size_t i = 0; i < zones.size(); ++i)
         RescaleZone(int32_t(i), &zones[i].rect); // cells go with their table
     return 1;

@@ -11,6 +11,7 @@
 #include "Ground/job_worker.h"
 #include "Ground/trace.h"
 #include "IMG/job_copy.h"
+#include "IMG/page_memory.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/page_job.h"
 #include "Platform/forks.h"
@@ -94,7 +95,7 @@ struct EarlyReading {
         return size_t(page.ZoneCount()) == zones.size();
     }
 
-    static std::shared_ptr<EarlyReading> &of(CImage &page) { return page.earlyReading_; }
+    static std::shared_ptr<EarlyReading> &of(CImage &page) { return PageMemory::of(page).earlyReading; }
 
     const std::shared_ptr<CImage> copy;
     std::vector<tagZONE> zones; // of the host

@@ -10,9 +10,9 @@
 #include "Ground/latest_of_threads.h"
 #include "Ground/page_statistics.h"
 #include "Ground/run_beside.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
-#include "IMG/zones_of_text.h"
 #include "ImgProc/turning/level_copy.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
@@ -421,12 +421,13 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     const PageInRecognition inRecognition(*image);
     const uint64_t begun = next_moment();
     uint32_t start = ZovGetTimeMSec();
-    const bool areEdited = ZonesFound::are_edited(*image);
+    PageMemory &memory = PageMemory::of(*image);
+    const bool areEdited = memory.are_zones_edited(*image);
     ZOVERR code = guarded([&] {
         const ZOVERR read = recognize_level_page(*image, resultFile, statistics);
-        ZonesOfText::keep(*image);
+        memory.keep_zones_of_text(*image);
         if (!areEdited)
-            ZonesFound::keep(*image);
+            memory.keep_zones_found(*image);
         return read;
     });
     if (!resultFile)

@@ -7,11 +7,19 @@
 #include <optional>
 
 #include "Ground/guard.h"
-#include "IMG/text_before_edits.h"
+#include "IMG/page_memory.h"
 #include "OCRMGR/reading/page_job.h"
 #include "ocr.h"
 #include "rects.h"
 #include "stamps_over_print.h"
+
+// The text of a page and its zones, as they were before the host began to edit these.
+struct TextBeforeEdits {
+    std::vector<CZone> zones;
+    std::vector<LETTER> letters;
+    std::vector<LETTER> placed; // in the zones as they are after the last edit
+    bool isInEdit = false;
+};
 
 namespace {
 
@@ -308,7 +316,7 @@ class ZoneEdit {
 public:
     explicit ZoneEdit(CImage &page) : page_(page)
     {
-        std::shared_ptr<TextBeforeEdits> &known = TextBeforeEdits::of(page);
+        std::shared_ptr<TextBeforeEdits> &known = PageMemory::of(page).textBeforeEdits;
         if (known && known->isInEdit)
             return;
         Letters letters = letters_of(page);

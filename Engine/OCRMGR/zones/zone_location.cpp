@@ -8,9 +8,9 @@
 #include "Ground/job_worker.h"
 #include "Ground/page_statistics.h"
 #include "IMG/job_copy.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
 #include "IMG/resolution.h"
-#include "IMG/zones_of_text.h"
 #include "OCRMGR/engines/engines.h"
 #include "OCRMGR/reading/early_reading.h"
 #include "OCRMGR/zones/text_in_zones.h"
@@ -120,7 +120,7 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
             take_back_twin(image, *copy);
             return OcrEditZones(image, [&] {
                 take_back_zones(image, *copy);
-                ZonesFound::keep(image);
+                PageMemory::of(image).keep_zones_found(image);
                 return ZOV_OK;
             });
         });

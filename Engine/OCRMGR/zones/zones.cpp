@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "Ground/guard.h"
+#include "IMG/page_memory.h"
 #include "IMG/registry.h"
-#include "IMG/zones_of_text.h"
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/zones/text_in_zones.h"
 #include "imgapi.h"
@@ -31,7 +31,7 @@ void drop_unknown_values(CZone &zone)
 // A zone that is put in where one stood when the page was read is that one again, with its cells.
 CZone *zone_as_read(CImage &image, const tagZONE &wanted)
 {
-    for (CZone &read : ZonesOfText::of(image))
+    for (CZone &read : PageMemory::of(image).zonesOfText)
         if (same(read.rect, wanted.rect) && read.type == wanted.type)
             return &read;
     return nullptr;
