@@ -350,10 +350,9 @@ int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_
             return RetImgErrorCode(ZOV_IMG_NOTHING_FOUND);
         hand_out(points, &sections, &count);
         count /= 4;
-        CTransform page = search.transform;
-        const CTPoint first = {0, 0, 0}, last = {0, double(image->Width()), double(image->Height())};
-        if (!search.vanishing || page.Rot3D(*search.vanishing, first, last))
-            transform = page;
+        transform = search.transform;
+        if (search.vanishing)
+            transform.Rot3D(*search.vanishing, {0, double(image->Width()), double(image->Height())});
         return ZOV_OK;
     });
     return code == ZOV_OK;

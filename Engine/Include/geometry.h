@@ -381,7 +381,7 @@ QV_EXPORT int32_t BaseLines(IMG3D &record);
 
 /* The text lines of an area of a 1-bit image as count groups of x1, y1, x2, y2, a block that the caller frees with the
  * program allocator. The transform is read as a first guess; it becomes the one whose level lines meet where the text's do,
- * whose upright ones meet in the image's first corner, and whose last corner stays. */
+ * and whose last corner stays. */
 QV_EXPORT int32_t BaseLines(CImage *image, const RECT *area, CTransform &transform, int32_t *&sections, int32_t &count);
 
 #endif

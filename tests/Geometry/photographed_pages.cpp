@@ -219,17 +219,22 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
     }
 }
 
-TEST_CASE("the text lines of an area are handed out as pixels of the image")
+TEST_CASE("the text lines of an area are handed out as pixels of the image, with a transform that makes them level")
 {
     CImage photo;
-    photograph(VIEWS[0], 1, photo);
+    photograph(VIEWS[1], 1, photo);
     const RECT area = {0, 0, photo.Width(), 1100};
     CTransform page;
     int32_t *sections = nullptr, count = 0;
     REQUIRE(BaseLines(&photo, &area, page, sections, count));
     CHECK(count > 20);
-    for (int i = 0; i < count; ++i)
-        CHECK(sections[4 * i + 3] < 1110);
+    for (const int32_t *s = sections; s < sections + 4 * count; s += 4) {
+        CHECK(s[3] < 1110);
+        double x1, y1, x2, y2;
+        page.UV2XY(s[0], s[1], x1, y1);
+        page.UV2XY(s[2], s[3], x2, y2);
+        CHECK(std::abs(y2 - y1) < 2 + 0.01 * (x2 - x1));
+    }
     ZovMemFree(sections);
     CImage blank;
     fill_page(blank, Bitmap(800, 600));
