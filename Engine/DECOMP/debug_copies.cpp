@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "DECOMP/flow.h"
+#include "ImgProc/turning/level_copy.h"
 #include "Platform/locks.h"
 #include "decomp.h"
 #include "zovcore.h"
@@ -78,14 +79,20 @@ void SaveDebugCopies(const Context &c)
     Copies &all = copies();
     const std::lock_guard lock(all.mutex);
     const double n = c.resized;
-    const auto box = [n](const RECT &r) {
-        return RECT{int(r.left / n), int(r.top / n), int(r.right / n), int(r.bottom / n)};
+    const auto box = [&](const RECT &r) {
+        const RECT place = {int(r.left / n), int(r.top / n), int(r.right / n), int(r.bottom / n)};
+        return c.level ? c.level->on_page(place) : place;
     };
     all.segments.fill(c.segments, [&](const Segment &s) { return box(s.rect); });
     all.lines.fill(c.lines, [&](const TextLine &l) { return box(l.rect); });
     all.boxes.fill(c.boxes, [&](const RuleBox &b) { return box(b.rect); });
-    const auto line = [n](int x1, int y1, int x2, int y2, int thickness) {
-        return tagZOVLINE{int(x1 / n), int(y1 / n), int(x2 / n), int(y2 / n), 0, uint16_t(thickness / n), 0};
+    const auto point = [&](int x, int y) {
+        const POINT place = {int(x / n), int(y / n)};
+        return c.level ? c.level->to_page(place) : place;
+    };
+    const auto line = [&](int x1, int y1, int x2, int y2, int thickness) {
+        const POINT start = point(x1, y1), end = point(x2, y2);
+        return tagZOVLINE{start.x, start.y, end.x, end.y, 0, uint16_t(thickness / n), 0};
     };
     all.found.fill(
         rules, [&](const Rule &r) { return line(r.line->x1, r.line->y1, r.line->x2, r.line->y2, r.line->thickness); });

@@ -79,12 +79,12 @@ ZOVERR on_level_page(HIMG image, const RECT *area, Locate locate)
 {
     const ImageTurn turn(image, PageUse::CHANGES);
     if (!turn.image())
-        return locate(image, area);
+        return locate(image, area, nullptr);
     LevelCopy level(*turn.image(), BIN_PLAIN);
     if (!level)
-        return locate(image, area);
+        return locate(image, area, nullptr);
     const RECT place = area ? level.on_copy(*area) : level.image().Bounds();
-    const ZOVERR code = locate(level.image().Handle(), &place);
+    const ZOVERR code = locate(level.image().Handle(), &place, &level);
     if (code == ZOV_OK)
         level.bring_back_zones();
     return code;
@@ -126,10 +126,11 @@ ZOVERR DecompEnableNonGriddedTableDetection(int32_t on)
 }
 
 ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
-                           const std::function<void(const Context &)> &look)
+                           const std::function<void(const Context &)> &look, const LevelCopy *level)
 {
     Call call(image, area);
     call.singleColumn = singleColumn;
+    call.level = level;
     ReportDecompProgress(call);
     GreyPage grey(call);
     grey.look_ahead();
@@ -150,8 +151,8 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
 ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
 {
     return guarded([&] {
-        const ZOVERR code = on_level_page(image, area, [&](HIMG page, const RECT *place) {
-            return decomp::LocateZones(page, singleColumn != 0, place, nullptr);
+        const ZOVERR code = on_level_page(image, area, [&](HIMG page, const RECT *place, const LevelCopy *level) {
+            return decomp::LocateZones(page, singleColumn != 0, place, nullptr, level);
         });
         if (code == ZOV_OK && area)
             keep_zones_within(image, *area);
@@ -172,7 +173,7 @@ ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)
 ZOVERR DecompLocateTable(HIMG image, int32_t zone, int32_t force)
 {
     return guarded([&] {
-        return on_level_page(image, nullptr, [&](HIMG page, const RECT *) {
+        return on_level_page(image, nullptr, [&](HIMG page, const RECT *, const LevelCopy *) {
             Call call(page, nullptr, 100);
             call.choose(zone);
             decomp::GreyPage grey(call);

@@ -1494,6 +1494,34 @@ TEST_CASE("what was found is handed out once")
     }
 }
 
+TEST_CASE("the words of a page that hangs askew are handed out where they stand on it")
+{
+    constexpr double SLOPE = .03;
+    constexpr int TOP = 300, STEP = 60, HEIGHT = 30;
+    DrawnPage page(2480, 3508);
+    for (int line = 0; line < 40; ++line)
+        for (int x = 300, letter = line; x < 2180; x += ++letter % 5 ? 22 : 40) {
+            const int y = TOP + line * STEP + int(SLOPE * x);
+            page.frame({x, y, x + 18, y + HEIGHT}, 4);
+        }
+    CImage scan;
+    page.scan(scan);
+    SetBeloves(1);
+    REQUIRE(DecompLocate(scan.Handle(), 0, nullptr) == ZOV_OK);
+    SetBeloves(0);
+    int32_t counts[5];
+    RECT *words, *lines, *boxes;
+    tagZOVLINE *found, *centres;
+    GetSegm(&counts[0], &words, &counts[1], &lines, &counts[2], &boxes, &counts[3], &found, &counts[4], &centres);
+    CHECK(counts[0] > 40);
+    for (int i = 0; i < counts[0]; ++i) {
+        const double x = (words[i].left + words[i].right) / 2., y = (words[i].top + words[i].bottom) / 2.;
+        CHECK(std::abs(std::remainder(y - SLOPE * x - HEIGHT / 2 - TOP, STEP)) < 5);
+    }
+    for (void *block : {(void *)words, (void *)lines, (void *)boxes, (void *)found, (void *)centres})
+        ZovMemFree(block);
+}
+
 TEST_CASE("a coarse page keeps close columns apart, and all answers are in its own pixels")
 {
     DrawnPage page(827, 1169, 100, 100);

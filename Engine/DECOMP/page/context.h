@@ -23,6 +23,7 @@ class CImage;
 class CTable;
 
 class DarkBoxes;
+class LevelCopy;
 
 namespace decomp {
 
@@ -232,6 +233,8 @@ struct Context {
     bool patterned = false; // `image` is without the pattern of its paper, which greys() still have
 
     CImage *greys() const { return even ? even.get() : target; }
+
+    const LevelCopy *level = nullptr; // what the target is of a page that hangs askew
 
     // Lengths. unit is one inch of the page, held between 200 and 600 pixels; xres and yres are the image's own
     // resolution. Fractions are integer divisions: unit / 10, xres / 20.

@@ -21,14 +21,13 @@ public:
 
     RECT on_copy(const RECT &onPage) const; // the slanting rectangle inside it
     RECT on_page(const RECT &onCopy) const; // the rectangle around it
+    POINT to_page(POINT onCopy) const;
 
     // The page takes the copy's zones, or its letters.
     void bring_back_zones();
     void bring_back_letters();
 
 private:
-    POINT to_page(POINT) const;
-
     CImage &page_;
     std::shared_ptr<CImage> copy_;
     double slope_ = 0;
