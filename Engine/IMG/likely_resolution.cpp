@@ -125,6 +125,7 @@ SIZE likely_resolution(CImage &page)
     constexpr SIZE STANDARD_FAX{204, 98};
     constexpr int ODD_FROM = 240; // a setting of some scanners; none lies between it and the common one
     constexpr double MOST = 1.32, LEAST = 0.7;
+    constexpr int SMALL_PRINT = 2; // times as high: beside larger titles it would be too small to be found
     const SIZE own = page.Resolution();
     if (is_common_paper(page, own))
         return own;
@@ -138,7 +139,11 @@ SIZE likely_resolution(CImage &page)
         return STANDARD_FAX;
     if (page.BitsPerPixel() != 1)
         return own;
-    const int likely = letter_heights(page).middle() * COMMON_RESOLUTION / COMMON_HEIGHT;
+    const LetterHeights heights = letter_heights(page);
+    const auto at_height = [](int height) { return height * COMMON_RESOLUTION / COMMON_HEIGHT; };
+    int likely = at_height(heights.middle());
+    if (likely > own.cy)
+        likely = std::max(int(own.cy), std::min(likely, at_height(SMALL_PRINT * heights.low())));
     const auto fits = [=](int figure) { return figure <= MOST * likely && figure >= LEAST * likely; };
     const bool lacksLines = own.cx > own.cy; // as faxes do
     if (likely && !(fits(own.cy) && (fits(own.cx) || lacksLines)))

@@ -137,6 +137,20 @@ TEST_CASE("columns of prose that are to be read as a single column are text, no 
     CHECK(page.image.ZoneCount() == 1);
 }
 
+TEST_CASE("the small print of a poster is found below its title")
+{
+    DrawnPage page(1748, 2480);
+    page.text({100, 150, 1648, 950}, 8);
+    page.text({100, 1100, 1648, 1400}, 3);
+    const RECT address = {100, 2360, 1100, 2440};
+    page.text(address);
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    bool found = false;
+    for (int i = 0; i < page.image.ZoneCount(); ++i)
+        found |= Contains(Widened(page.image.Zone(i).rect, 25), address);
+    CHECK(found);
+}
+
 TEST_CASE("a caption over two columns is read before them")
 {
     DrawnPage page(2480, 3508);
