@@ -299,6 +299,37 @@ TEST_CASE("print much paler than the print around it comes out as well")
     }
 }
 
+// As programs save pages in few colours: no edge has a shade of its own.
+TEST_CASE("a page in one even grey keeps its print, and the numbers of its list, when its lines are cut as they come")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 1200, PALE = 170, PAPER = 255;
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    Bitmap ink = from_pix(text.get());
+    int top = 0;
+    while (std::all_of(ink.line(top), ink.line(top) + WIDTH / 8, [](uint8_t b) { return !b; }))
+        ++top;
+    const RECT number = {64, top + 2, 72, top + 26}; // the text begins at 133
+    for (int y = number.top; y < number.bottom; ++y)
+        ink.line(y)[number.left / 8] = 0xFF;
+    void *converter = nullptr;
+    REQUIRE(StartConv({WIDTH, HEIGHT}, 8, {300, 300}, 0, IMG_CONV_AUTO, 0, 50, IMG_RESENH_NO, &converter) == ZOV_OK);
+    for (int y = 0; y < HEIGHT; ++y) {
+        std::vector<uint8_t> line(WIDTH, PAPER);
+        for (int x = 0; x < WIDTH; ++x)
+            line[size_t(x)] = ink.black(x, y) ? PALE : PAPER;
+        REQUIRE(LineConv(converter, line.data()) == ZOV_OK);
+    }
+    CImage result;
+    REQUIRE(StopConv(converter, &result) == ZOV_OK);
+    const LockedPixels cut(&result);
+    CHECK(black_pixels(cut, number) == Area(number));
+    int64_t all = 0;
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            all += ink.black(x, y);
+    CHECK(black_pixels(cut, result.Bounds()) > 0.98 * double(all));
+}
+
 TEST_CASE("the large pale figure of a step comes out though it stands alone")
 {
     Bitmap page = grey(1600, 900, 244);

@@ -305,7 +305,9 @@ int32_t ImageCutAuto(CImage *out, CImage *image, uint16_t brightness)
 {
     return ZOV_OK == fill_image(out, [&] {
                const std::unique_ptr<CImage> result(check(out->ImageConstructor(0)));
-               convert(image, conversion_of(image, IMG_CONV_AUTO, brightness), brightness, result.get());
+               LineConversion conversion = conversion_of(image, IMG_CONV_AUTO, brightness);
+               conversion.palePrint = true;
+               convert(image, conversion, brightness, result.get());
                check(result->CopyZones(image, 1));
                check(out->Attach(*result));
            });

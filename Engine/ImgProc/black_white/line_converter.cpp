@@ -15,7 +15,8 @@
 namespace {
 
 constexpr uint32_t LAYOUT_FLAGS = CONV_PLANE_LINES | CONV_PLANES | CONV_BGR;
-constexpr int LONGEST_SIDE = 1 << 26; // pixels; sizes come from image files
+constexpr int LONGEST_SIDE = 1 << 26;      // pixels; sizes come from image files
+constexpr int64_t LARGEST_WHOLE = 1 << 27; // pixels that may wait in grey
 
 // First row and distance of the rows in each pass of an interlaced page.
 constexpr int PASS_START[4] = {0, 4, 2, 1}, PASS_STEP[4] = {8, 8, 4, 2};
@@ -118,7 +119,8 @@ void LineConverter::settle(LineConversion &conversion)
         depth_ = 8;
         laterMode_ = mode_ == IMG_CONV_GRAY ? IMG_CONV_NO : mode_;
         mode_ = IMG_CONV_NO;
-    } else if (mode_ == IMG_CONV_GLOBAL || conversion.flags & CONV_INTERLACED) {
+    } else if (mode_ == IMG_CONV_GLOBAL || conversion.flags & CONV_INTERLACED ||
+               (mode_ == IMG_CONV_AUTO && conversion.asWhole && int64_t(width_) * height_ <= LARGEST_WHOLE)) {
         laterMode_ = mode_;
         mode_ = IMG_CONV_NO;
     }
@@ -362,6 +364,7 @@ ZOVERR StartConv(SIZE size, uint16_t depth, SIZE resolution, int32_t flags, int3
         conversion.enhancement = enhancement;
         conversion.palette = palette;
         conversion.progress = progress != 0;
+        conversion.asWhole = !(conversion.flags & (CONV_REFINE_UPPER | CONV_REFINE_LOWER));
         *converter = new LineConverter(conversion);
     });
 }

@@ -27,6 +27,7 @@ struct LineConversion {
     int hint = 128;                    // see LocalThresholds
     bool faintPrint = false;           // see RatingRules
     bool palePrint = false;            // see LocalThresholds
+    bool asWhole = false;              // local thresholds wait for the whole page: pale print is found beside black one
     std::vector<uint8_t> grounds = {}; // see LocalThresholds
 };
 

@@ -56,12 +56,18 @@ public:
             int count;
         };
         std::vector<Row> open;
-        std::vector<RECT> rows;
+        std::vector<RECT> rows, single;
         const auto close = [&](const Row &row) {
             const int height = Height(row.box), width = Width(row.box);
             const bool hasSizeOfFigure = height >= figure_ && width <= height;
             if (row.count >= LEAST_IN_ROW || width > 3 * height || (hasSizeOfFigure && !isPiece(row.box)))
-                rows.push_back(Widened(row.box, height / 2, height / 3));
+                rows.push_back(row.box);
+            else if (!hasSizeOfFigure)
+                single.push_back(row.box);
+        };
+        const auto are_in_line = [](const RECT &a, const RECT &b) {
+            const auto [less, more] = std::minmax({Height(a), Height(b)});
+            return 2 * (std::min(a.bottom, b.bottom) - std::max(a.top, b.top)) > less && more < 3 * less;
         };
         for (const RECT &letter : letters_) {
             std::erase_if(open, [&](const Row &row) {
@@ -70,12 +76,8 @@ public:
                     close(row);
                 return past;
             });
-            const auto row = std::find_if(open.begin(), open.end(), [&](const Row &candidate) {
-                const int common =
-                    std::min(letter.bottom, candidate.last.bottom) - std::max(letter.top, candidate.last.top);
-                const auto [less, more] = std::minmax({Height(letter), Height(candidate.last)});
-                return 2 * common > less && more < 3 * less;
-            });
+            const auto row = std::find_if(open.begin(), open.end(),
+                                          [&](const Row &other) { return are_in_line(letter, other.last); });
             if (row == open.end()) {
                 open.push_back({letter, letter, 1});
                 continue;
@@ -86,6 +88,16 @@ public:
         }
         for (const Row &row : open)
             close(row);
+        // The numbers of a list stand alone before their lines.
+        std::erase_if(single, [&](const RECT &letter) {
+            return std::none_of(rows.begin(), rows.end(), [&](const RECT &row) {
+                return are_in_line(letter, row) && Width(row) > 3 * Height(row) && letter.right < row.left &&
+                       row.left - letter.right < figure_ * 6;
+            });
+        });
+        rows.insert(rows.end(), single.begin(), single.end());
+        for (RECT &row : rows)
+            row = Widened(row, Height(row) / 2, Height(row) / 3);
         return rows;
     }
 
