@@ -204,6 +204,25 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     CHECK(now == own);
 }
 
+TEST_CASE("cells that a host joins in a zone that it has widened stay joined when this has its old place again")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const int32_t index = zone_of_table(page);
+    ZONE zone{};
+    REQUIRE(ZovGetZoneInfo(page, &zone, index) == ZOV_OK);
+    ZONE wide = zone;
+    wide.rect.left -= 20;
+    REQUIRE(ZovUpdateZone(page, &wide, index) == ZOV_OK);
+    join_first_cells_of_table(page);
+    REQUIRE(ZovUpdateZone(page, &zone, index) == ZOV_OK);
+    int32_t cells = 0;
+    CHECK(TableGetCellNumber(page, index, &cells) == ZOV_OK);
+    CHECK(cells == 23);
+}
+
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
 {
     Page page(sheet_with_table());

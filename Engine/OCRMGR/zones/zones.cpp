@@ -11,6 +11,7 @@
 #include "OCRMGR/manager_state.h"
 #include "OCRMGR/zones/text_in_zones.h"
 #include "imgapi.h"
+#include "rects.h"
 
 namespace {
 
@@ -64,15 +65,15 @@ size_t cells_of(const CZone &zone) { return zone.Table() ? zone.Table()->Cells()
 // The zone keeps its table when it stays one, and its rectangle takes the cells along. Those that it cut off come back with it.
 void update_table(CImage &image, int32_t index, const CZone &wanted)
 {
-    const bool isMoved = !same(image.Zone(index).rect, wanted.rect);
-    if (isMoved || wanted.type != ZONE_TABLE)
+    if (!same(image.Zone(index).rect, wanted.rect) || wanted.type != ZONE_TABLE)
         remember_cells(image, index);
     if (wanted.type != ZONE_TABLE) {
         image.Zone(index).SetTable(nullptr);
         return;
     }
     const CZone *const read = zone_as_read(image, wanted);
-    if (read && (isMoved || !image.Zone(index).Table()) && cells_of(*read) > cells_of(image.Zone(index))) {
+    const bool wasCut = !image.Zone(index).Table() || !Contains(image.Zone(index).rect, wanted.rect);
+    if (read && wasCut && cells_of(*read) > cells_of(image.Zone(index))) {
         image.SetZoneRect(index, &wanted.rect); // its cells lie there
         image.Zone(index).SetTable(std::make_unique<CTable>(*read->Table()));
     } else if (!image.Zone(index).Table()) {
