@@ -207,7 +207,7 @@ TEST_CASE("a zone whose engine is missing stays empty, and the page says so")
 {
     Page page(small_sheet());
     page.add_whole_page();
-    page.add_zone({0, 0, 50, 50});
+    page.add_whole_page();
     CImage::CheckHandle(page)->SetZoneRM(1, RM_RER);
     CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
     CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");

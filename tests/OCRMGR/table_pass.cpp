@@ -189,6 +189,8 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     text.type = ZONE_TEXT;
     text.rect.left -= 60;
     REQUIRE(ZovUpdateZone(page, &text, index) == ZOV_OK);
+    REQUIRE(ImgGetText(page, &now, &count) == ZOV_OK);
+    CHECK(now == own);
     CHECK(page.text().find("March 1522 44.0 23 April 1608 47.9 21") != std::string::npos);
     CHECK(std::ranges::count_if(page.letters(), [=](const LETTER &letter) {
               return letter.zone == index && letter.ends & LETTER_END_LINE;
@@ -200,8 +202,6 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     const std::vector<LETTER> after = page.letters();
     REQUIRE(after.size() == before.size());
     CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
-    CHECK(ImgGetText(page, &now, &count) == ZOV_OK);
-    CHECK(now == own);
 }
 
 TEST_CASE("cells that a host joins in a zone that it has widened stay joined when this has its old place again")
