@@ -6,6 +6,7 @@
 #include "ATMTXT/page_writer.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <filesystem>
 
@@ -191,32 +192,45 @@ private:
         records_.numbers("SFS", {DEFAULT_SIZE});
         for (const Row &row : rows_of(zone)) {
             write_row(row);
-            for (const Cell *cell : row) {
-                write_cell(*cell);
-                records_.empty(cell == row.back() ? "NCR" : "NEC");
+            for (const Cell &cell : row) {
+                write_cell(cell);
+                records_.empty(&cell == &row.back() ? "NCR" : "NEC");
             }
         }
     }
 
-    using Row = std::vector<const Cell *>; // that touch, from left to right
+    using Row = std::vector<Cell>; // that touch, from left to right
 
-    // A border that the host has moved for some cells only leaves these in their row.
+    // A border that the host has moved for some cells only leaves these in their row. Where a cell reaches down over several
+    // rows, an empty one stands in the lower ones. Cells of a host may have a few pixels between them, or share these.
     std::vector<Row> rows_of(const Zone &zone) const
     {
+        constexpr int APART = 25; // a twenty-fifth of an inch
+        const int near = page_.resolution / APART;
         Row cells;
         for (int c = zone.firstCell; c <= zone.lastCell; ++c)
-            cells.push_back(&page_.cells[size_t(c)]);
-        std::ranges::stable_sort(cells, {}, [](const Cell *cell) { return cell->rect.top; });
+            cells.push_back(page_.cells[size_t(c)]);
+        std::ranges::stable_sort(cells, {}, [](const Cell &cell) { return cell.rect.top; });
+        int left = INT_MAX;
+        for (const Cell &cell : cells)
+            left = std::min(left, cell.rect.left);
         std::vector<Row> rows;
         for (auto first = cells.begin(), end = first; first != cells.end(); first = end) {
-            const int middle = ((*first)->rect.top + (*first)->rect.bottom) / 2;
-            end = std::find_if(first, cells.end(), [=](const Cell *cell) { return cell->rect.top >= middle; });
-            end = std::max(end, first + 1);
-            std::ranges::stable_sort(first, end, {}, [](const Cell *cell) { return cell->rect.left; });
+            int bottom = first->rect.bottom; // of the row
+            while (++end != cells.end() && end->rect.top < (first->rect.top + bottom) / 2)
+                bottom = std::min(bottom, end->rect.bottom);
+            std::ranges::stable_sort(first, end, {}, [](const Cell &cell) { return cell.rect.left; });
+            int edge = 0;
             for (auto cell = first; cell != end; ++cell) {
-                if (cell == first || (*cell)->rect.left != cell[-1]->rect.right)
+                if (cell == first || cell->rect.left < edge - near) {
                     rows.emplace_back();
+                    edge = left;
+                }
+                if (cell->rect.left > edge + near)
+                    rows.back().push_back({.rect = {edge, cell->rect.top, cell->rect.left, bottom},
+                                           .rules = cell->rules & ATM_RULE_LEFT});
                 rows.back().push_back(*cell);
+                edge = cell->rect.right;
             }
         }
         return rows;
@@ -224,15 +238,16 @@ private:
 
     void write_row(const Row &row)
     {
+        const auto height = [](const Cell &cell) { return cell.rect.bottom - cell.rect.top; };
         records_.begin("CEL");
         records_.number(int(row.size()));
-        records_.twips(row.front()->rect.bottom - row.front()->rect.top);
-        for (const Cell *cell : row)
-            records_.twips(cell->rect.right - cell->rect.left);
+        records_.twips(height(std::ranges::min(row, {}, height)));
+        for (const Cell &cell : row)
+            records_.twips(cell.rect.right - cell.rect.left);
         records_.end();
         records_.begin(ATM_RULES); // readers that do not know it pass over it
-        for (const Cell *cell : row)
-            records_.number(cell->rules);
+        for (const Cell &cell : row)
+            records_.number(cell.rules);
         records_.end();
     }
 

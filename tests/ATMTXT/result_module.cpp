@@ -139,7 +139,7 @@ TEST_CASE("cells stay in their row when the host moves a border for some of them
 {
     const Modules modules;
     const Folder folder;
-    for (const int by : {-6, 6}) {
+    for (const int by : {-50, -6, 6}) {
         const HostPage host;
         REQUIRE(AtmSort(host.image) == ZOV_OK);
         REQUIRE(TableSelectCell(host.image, HostPage::Table, 1) == ZOV_OK);
@@ -152,6 +152,32 @@ TEST_CASE("cells stay in their row when the host moves a border for some of them
         CHECK(text_of(rows[0].cells.at(1).paragraphs) == "1.50|#");
         CHECK(text_of(rows[1].cells.at(1).paragraphs) == "12.25|#");
     }
+}
+
+TEST_CASE("cells stay in their row beside one that the host lets reach down over several")
+{
+    const Modules modules;
+    const Folder folder;
+    const HostPage host;
+    REQUIRE(AtmSort(host.image) == ZOV_OK);
+    REQUIRE(TableDeleteTableInfo(host.image, HostPage::Table) == ZOV_OK);
+    for (const RECT &place : {RECT{100, 980, 500, 1160},
+                              {500, 980, 550, 1070},
+                              {551, 980, 900, 1070}, // hosts count pixels in several ways
+                              {500, 1070, 550, 1160},
+                              {549, 1070, 900, 1160}}) {
+        CELL_INFO cell{};
+        cell.rect = place;
+        cell.reference = -1;
+        REQUIRE(TableInsertCell(host.image, HostPage::Table, &cell) == ZOV_OK);
+    }
+    REQUIRE(TableSortCells(host.image, HostPage::Table) == ZOV_OK);
+    const std::string file = folder / "result";
+    REQUIRE(AtmConvert(host.image, file.c_str(), 0) == ZOV_OK);
+    const std::vector<result_file::Row> rows = result_file::take_apart(content_of(file)).at(0).zones.at(2).rows;
+    REQUIRE(rows.size() == 2);
+    CHECK(text_of(rows[0].cells.at(2).paragraphs) == "1.50|#");
+    CHECK(text_of(rows[1].cells.at(2).paragraphs) == "12.25|#"); // the first is the tall one's place
 }
 
 TEST_CASE("a page without text and pages written one after the other")

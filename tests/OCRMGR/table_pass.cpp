@@ -223,6 +223,32 @@ TEST_CASE("cells that a host joins in a zone that it has widened stay joined whe
     CHECK(cells == 23);
 }
 
+TEST_CASE("text that was read goes into the cells that a host makes of a table")
+{
+    Page page(sheet_with_table());
+    page.add_whole_page();
+    manager().zoneOrigin = ORIGIN_ENGINE;
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    LETTER *own = nullptr, *now = nullptr;
+    int32_t count = 0;
+    REQUIRE(ImgGetText(page, &own, &count) == ZOV_OK);
+    const int32_t table = zone_of_table(page);
+    ZONE zone{};
+    REQUIRE(ZovGetZoneInfo(page, &zone, table) == ZOV_OK);
+    CELL_INFO left{}, right{};
+    left.rect = right.rect = zone.rect;
+    left.rect.right = right.rect.left = (zone.rect.left + zone.rect.right) / 2;
+    REQUIRE(TableDeleteTableInfo(page, table) == ZOV_OK);
+    REQUIRE(TableInsertCell(page, table, &left) == ZOV_OK);
+    REQUIRE(TableInsertCell(page, table, &right) == ZOV_OK);
+    REQUIRE(TableSortCells(page, table) == ZOV_OK);
+    REQUIRE(ImgGetText(page, &now, &count) == ZOV_OK);
+    CHECK(now == own);
+    for (int32_t i = 0; i < count; ++i)
+        if (now[i].zone == table)
+            REQUIRE(now[i].cell == (now[i].left >= right.rect.left));
+}
+
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
 {
     Page page(sheet_with_table());

@@ -3,6 +3,7 @@
 #include "decomp.h"
 #include "ocr.h"
 #include "page.h"
+#include "zonetable.h"
 
 namespace {
 
@@ -122,5 +123,12 @@ TEST_CASE("columns that a host joins stay one behind the other")
     both.rect.right = 1650;
     REQUIRE(ZovUpdateZone(page, &both, 0) == ZOV_OK);
     REQUIRE(ZovDeleteZone(page, 1) == ZOV_OK);
+    CHECK(page.text() == before);
+
+    ZONE table{};
+    table.rect = {0, 0, 60, 40};
+    table.type = ZONE_TABLE;
+    REQUIRE(ZovInsertZone(page, &table, 1) == ZOV_OK);
+    REQUIRE(TableSortCells(page, 1) == ZOV_OK);
     CHECK(page.text() == before);
 }

@@ -112,9 +112,17 @@ ZOVERR TableInsertCell(HIMG image, int32_t zone, const CELL_INFO *info)
     });
 }
 
+// The host has made the cells since the text was read: it goes into them as into those of a table that had none.
 ZOVERR TableSortCells(HIMG image, int32_t zone)
 {
-    return with_new_cells(image, zone, [](CTable &table, POINT) { return table.Sort(); });
+    return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT) {
+        CTable made({}, {}, 0);
+        std::swap(made, table);
+        return with_new_cells(image, zone, [&](CTable &empty, POINT) {
+            std::swap(made, empty);
+            return empty.Sort();
+        });
+    });
 }
 
 ZOVERR TableSelectCell(HIMG image, int32_t zone, int32_t cell)
