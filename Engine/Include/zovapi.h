@@ -228,6 +228,7 @@ ZOVAPI ZOVERR ZovGetTimeOut(int32_t *milliseconds);
  * when SpellSetLang (spell.h) has chosen a language before the page is read, which then takes a third longer. */
 ZOVAPI ZOVERR ZovGetLetters(HIMG image, LETTER **letters, int32_t *count);
 ZOVAPI ZOVERR ZovGetLettersI(HIMG image, LETTER **letters, int32_t *count);
+/* Characters that the library does not know count as not read; the last error is then 133, its detail their number. */
 ZOVAPI ZOVERR ZovPutLetters(HIMG image, const LETTER *letters, int32_t count);
 ZOVAPI ZOVERR ZovFreeLetters(HIMG image, LETTER *letters);
 ZOVAPI ZOVERR ZovFreeRecognitionData(HIMG image);

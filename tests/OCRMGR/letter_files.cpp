@@ -29,6 +29,14 @@ TEST_CASE("letters of the host come back in their codes")
     CHECK(back[0].alt1 == u'e');
     CHECK(back[0].alt2 == 0);
     CHECK(back[1].cell == 0);
+
+    letters[1].code = letters[1].alt1 = u'漢'; // the library has no code for it
+    REQUIRE(ZovPutLetters(page, letters, 2) == ZOV_OK);
+    int32_t lost = 0;
+    CHECK(ZovGetLastError(&lost, nullptr, 0) == ZOV_CHR_NO_EQUIVALENT);
+    CHECK(lost == 1);
+    CHECK(page.letters()[1].code == 0xFFFD);
+    CHECK(page.letters()[1].alt1 == 0);
 }
 
 TEST_CASE("dump files")

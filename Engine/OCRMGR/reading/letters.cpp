@@ -26,9 +26,10 @@ void to_unicode(uint16_t &code)
     code = unicode;
 }
 
+// 0 for a character that the library does not know.
 void from_unicode(uint16_t &code)
 {
-    uint16_t internal = code;
+    uint16_t internal = 0;
     ChrConvFromUnicode(code, &internal);
     code = internal;
 }
@@ -80,10 +81,17 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
         return turn.refusal();
     if (count < 0 || (count > 0 && !letters))
         return ZOV_PARAMETER;
+    int32_t unknown = 0;
     std::vector<LETTER> copy(letters, letters + count);
     for (LETTER &letter : copy) {
-        if (unicode)
+        if (unicode) {
+            const bool isCharacter = letter.code != 0;
             convert(letter, from_unicode);
+            if (isCharacter && letter.code == 0) {
+                letter.code = CHR_REJECTED;
+                ++unknown;
+            }
+        }
         letter.ends &= KEPT;
         if ((letter.ends & FRESH_LINE) == FRESH_LINE)
             letter.ends &= static_cast<uint8_t>(~FRESH_LINE);
@@ -91,6 +99,8 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
     }
     ZOVERR code = attach_letters(*image, copy);
     OcrAtmSort(handle);
+    if (code == ZOV_OK)
+        ZovSetError(unknown ? ZOV_CHR_NO_EQUIVALENT : ZOV_OK, unknown, "");
     return code;
 }
 
