@@ -23,6 +23,7 @@
 #include "name_initials.h"
 #include "old_figures.h"
 #include "overlooked_ink.h"
+#include "raised_cents.h"
 #include "raised_endings.h"
 #include "raised_marks.h"
 #include "repeated_letters.h"
@@ -75,6 +76,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_raised_marks(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_raised_endings(l.letters, l.ink, l.blobs, l.read_letters); }},
+    {all_letters, [](LineRead &l) { read_raised_cents(l.letters, l.ink, l.blobs, l.read_letters); }},
     {all_letters, [](LineRead &l) { read_exponents(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_low_capitals(l.letters); }},
     {all_letters, [](LineRead &l) { correct_units(l.letters); }},

@@ -66,6 +66,19 @@ std::optional<float> distance_from_looks(const Bitmap &page, const ReadLetter &l
 
 constexpr float NEAR = 45, FAR = 65; // from the looks of a letter
 
+// No drawing is read as figures with a currency sign, or with two of them behind a stop.
+bool is_price(Letters letters)
+{
+    const auto is_any_of = [](const ReadLetter &letter, std::u16string_view signs) {
+        return signs.find(I2U(letter.code)) != signs.npos;
+    };
+    const bool hasSign =
+        std::ranges::any_of(letters, [&](const ReadLetter &l) { return is_any_of(l, u"$\u00A3\u20AC"); });
+    const bool hasCents = letters.size() > 3 && is_any_of(letters[letters.size() - 3], u".,");
+    return (hasSign || hasCents) && std::ranges::any_of(letters, ChrIsDigit, &ReadLetter::code) &&
+           std::ranges::none_of(letters, ChrIsAlpha, &ReadLetter::code);
+}
+
 bool is_drawing(const Bitmap &page, Letters letters, int usual)
 {
     constexpr size_t FEW = 6, FEWEST = 3;                               // letters
@@ -78,6 +91,8 @@ bool is_drawing(const Bitmap &page, Letters letters, int usual)
                 height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
     if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
         return true;
+    if (is_price(letters))
+        return confidence < POOR;
     if (height > HIGH) {
         float farthest = 0, nearest = NEAR;
         for (const ReadLetter &letter : letters) { // a sign proves little: an initial in a ring looks like an @
@@ -155,7 +170,7 @@ size_t count_of_logo(const Bitmap &page, Letters line, bool atEnd, int usual)
         const int apart = atEnd ? own.height() : std::min(own.height(), tallest(name));
         if (float(gap) <= GAP * float(apart) || cutsWord)
             continue;
-        if (capital_of(logo.front().code) == capital_of(name.front().code))
+        if (capital_of(logo.front().code) == capital_of(name.front().code) || is_price(logo))
             return 0;
         const auto [above, below] = reach_beyond(own, name);
         // A line above "350", or the tail of a "g", reaches beyond on one side.

@@ -10,6 +10,7 @@
 #include "initials.h"
 #include "medians.h"
 #include "numbers_beside.h"
+#include "raised_cents.h"
 
 namespace reading {
 namespace {
@@ -628,7 +629,10 @@ int typical_height(const Ink &ink)
 std::vector<Box> take_out_rules(Ink &ink)
 {
     const int typical = typical_height(ink);
-    return remove_rules(ink, 3 * typical, std::max(4, typical / 4));
+    std::vector<Box> rules = remove_rules(ink, 3 * typical, std::max(4, typical / 4));
+    const std::vector<Box> underlines = take_out_underlines_of_cents(ink);
+    rules.insert(rules.end(), underlines.begin(), underlines.end());
+    return rules;
 }
 
 std::vector<TextLine> find_lines(Ink &ink, bool inCells)
@@ -637,7 +641,9 @@ std::vector<TextLine> find_lines(Ink &ink, bool inCells)
     const int typical = typical_height(ink);
     auto [letters, marks, specks] = sort_blobs(ink, typical);
     const int capital = high_letter(ink, letters);
-    std::vector<std::vector<uint32_t>> initials = take_initials(ink, std::max(capital, typical), letters, marks);
+    std::vector<std::vector<uint32_t>> initials; // in a cell they are a price beside its small print
+    if (!inCells)
+        initials = take_initials(ink, std::max(capital, typical), letters, marks);
     std::vector<std::vector<uint32_t>> numbers = take_numbers_beside(ink, std::max(capital, typical), letters);
     std::vector<Growing> lines = grow_lines(ink, letters);
     // The accents of a title are as high as small print, and no line that touches it.
