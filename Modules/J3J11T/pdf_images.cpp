@@ -50,6 +50,18 @@ Surface jpeg_picture(HIMG image, const RECT &area)
     return surface;
 }
 
+// A page in sixteen greys, as some PNG files have it. JPEG files have none.
+Surface widened_picture(HIMG image, const RECT &area)
+{
+    constexpr int GREYS = 8; // bits
+    HIMG widened = nullptr;
+    if (ImgTransform(image, &area, nullptr, GREYS, &widened) != ZOV_OK)
+        return nullptr;
+    Surface surface = picture_of(widened, nullptr);
+    ImgFree(widened);
+    return surface;
+}
+
 struct Frame {
     int width = 0, height = 0, colors = 0;
 };
@@ -103,7 +115,8 @@ Surface picture_of(HIMG image, const RECT *area)
     if (ImgGetInfo(image, &info) != ZOV_OK)
         return nullptr;
     const RECT whole{0, 0, info.width, info.height};
-    return (info.bitsPerPixel == 1 ? line_picture : jpeg_picture)(image, area ? *area : whole);
+    const auto picture = info.bitsPerPixel == 1 ? line_picture : info.bitsPerPixel < 8 ? widened_picture : jpeg_picture;
+    return picture(image, area ? *area : whole);
 }
 
 Surface picture_of_file(HIMG image)

@@ -392,6 +392,16 @@ TEST_CASE("a searchable document of a photograph that lay upside down is upright
     std::filesystem::remove(drawn.path + ".ppm");
 }
 
+TEST_CASE("a searchable document shows its scan in sixteen greys")
+{
+    const TemporaryFile scan(".png"), document(".pdf"), drawn("");
+    output_of("convert -size 400x300 gradient: -depth 4 -define png:color-type=0 -define png:bit-depth=4 " + scan.path);
+    convert_turned(scan.path, IMG_ROTATE_NO, {100, 50, 200, 250}, "Adobe PDF with image on text", document.path);
+    output_of("pdftoppm -gray -r 72 -singlefile " + document.path + " " + drawn.path);
+    CHECK(output_of("convert " + drawn.path + ".pgm -format '%[fx:p{50,5}>0.8&&p{50,h-5}<0.2]' info:") == "1");
+    std::filesystem::remove(drawn.path + ".pgm");
+}
+
 TEST_CASE("a stamped scan keeps its pixels in a searchable document, and its stamp the colour")
 {
     const TemporaryFile scan(".tif"), document(".pdf"), drawn("");
