@@ -118,10 +118,13 @@ ZOVERR TableSortCells(HIMG image, int32_t zone)
     return with_table(image, PageUse::CHANGES, zone, [=](CTable &table, POINT) {
         CTable made({}, {}, 0);
         std::swap(made, table);
-        return with_new_cells(image, zone, [&](CTable &empty, POINT) {
+        const ZOVERR code = with_new_cells(image, zone, [&](CTable &empty, POINT) {
             std::swap(made, empty);
             return empty.Sort();
         });
+        if (!made.Cells().empty()) // it failed before it began
+            std::swap(made, table);
+        return code;
     });
 }
 
