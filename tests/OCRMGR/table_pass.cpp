@@ -40,6 +40,15 @@ Sheet sheet_with_table()
     return sheet;
 }
 
+struct PageWithTable : Page { // that was read
+    PageWithTable() : Page(sheet_with_table())
+    {
+        add_whole_page();
+        manager().zoneOrigin = ORIGIN_ENGINE;
+        REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
+    }
+};
+
 // Rows and columns of every table.
 std::string tables_of(const Page &page)
 {
@@ -97,10 +106,7 @@ TEST_CASE("a table in the zones of a zoning engine becomes a zone, unless the ho
 
 TEST_CASE("letters stay with their cells when the host joins two others")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     REQUIRE(tables_of(page) == "6x4");
     const int32_t table = join_first_cells_of_table(page);
     int inTable = 0;
@@ -117,10 +123,7 @@ TEST_CASE("letters stay with their cells when the host joins two others")
 
 TEST_CASE("a page has its text as it was read when the host takes zones out and puts them in again")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     const std::vector<LETTER> before = page.letters();
     int32_t count = 0;
     REQUIRE(ZovGetZoneCount(page, &count) == ZOV_OK);
@@ -156,10 +159,7 @@ TEST_CASE("a page has its text as it was read when the host takes zones out and 
 
 TEST_CASE("a zone that is put in again has its text back, though cells of another were joined meanwhile")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     const std::vector<LETTER> before = page.letters();
     ZONE prose{};
     REQUIRE(ZovGetZoneInfo(page, &prose, 0) == ZOV_OK);
@@ -174,10 +174,7 @@ TEST_CASE("a zone that is put in again has its text back, though cells of anothe
 
 TEST_CASE("the rows of a table are lines when the host makes text of it, and its cells come back with it")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     const std::vector<LETTER> before = page.letters();
     LETTER *own = nullptr, *now = nullptr; // the page's array, which the host may hold
     int32_t count = 0;
@@ -206,10 +203,7 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
 
 TEST_CASE("cells that a host joins in a zone that it has widened stay joined when this has its old place again")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     const int32_t index = zone_of_table(page);
     ZONE zone{};
     REQUIRE(ZovGetZoneInfo(page, &zone, index) == ZOV_OK);
@@ -225,10 +219,7 @@ TEST_CASE("cells that a host joins in a zone that it has widened stay joined whe
 
 TEST_CASE("text that was read goes into the cells that a host makes of a table")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     LETTER *own = nullptr, *now = nullptr;
     int32_t count = 0;
     REQUIRE(ImgGetText(page, &own, &count) == ZOV_OK);
@@ -251,10 +242,7 @@ TEST_CASE("text that was read goes into the cells that a host makes of a table")
 
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
 {
-    Page page(sheet_with_table());
-    page.add_whole_page();
-    manager().zoneOrigin = ORIGIN_ENGINE;
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    const PageWithTable page;
     const std::vector<LETTER> before = page.letters();
     ZONE corner{};
     corner.rect = {0, 0, 30, 30};
