@@ -45,19 +45,22 @@ float limit_of_low(const ReadLine &line)
 }
 
 // In a number whose other signs tell where it stands. Where its threes, fours, sevens and nines stand there, too, they are no
-// old-style figures, and the dollar is one.
+// old-style figures, and the dollar is one. Raised cents tell nothing of that; a dollar is taller than those figures.
 void read_fives(Word word)
 {
     constexpr std::u16string_view MISTAKEN = u"$\u00A7sS", ON_LINE = u"01268IOol.", BELOW_LINE = u"34579",
                                   OTHERS = u",:/-%";
     constexpr float BELOW = 0.2f; // of its height; the stroke of some dollars reaches 0.16
-    int top = 0, foot = 0;
+    constexpr float TALLER = 1.08f;
+    int top = 0, foot = 0, tallest = 0; // of those that reach below the line
     for (const ReadLetter &letter : word) {
         if (is_figure(letter) || is_one_of(u"IOo", letter))
             top = std::max(top, letter.box.top);
         if (is_one_of(ON_LINE, letter))
             foot = std::max(foot, letter.box.bottom);
-        else if (!is_one_of(BELOW_LINE, letter) && !is_one_of(OTHERS, letter) && !is_one_of(MISTAKEN, letter))
+        else if (is_one_of(BELOW_LINE, letter))
+            tallest = std::max(tallest, letter.box.height());
+        else if (!is_one_of(OTHERS, letter) && !is_one_of(MISTAKEN, letter))
             return;
     }
     const auto reaches_below = [&](const ReadLetter &letter) {
@@ -69,8 +72,10 @@ void read_fives(Word word)
         return;
     for (ReadLetter &letter : word) {
         const bool opensSection = &letter == &word.front() && is_one_of(u"\u00A7", letter);
+        const bool isDollar =
+            is_one_of(u"$", letter) && tallest && float(letter.box.height()) > TALLER * float(tallest);
         const int above = top ? top - letter.box.top : 0;
-        if (is_one_of(MISTAKEN, letter) && !opensSection && reaches_below(letter) &&
+        if (is_one_of(MISTAKEN, letter) && !opensSection && !isDollar && reaches_below(letter) &&
             2 * above < letter.box.bottom - foot)
             letter.code = U2I(u'5');
     }
