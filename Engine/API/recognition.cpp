@@ -15,6 +15,13 @@ namespace {
 
 constexpr int32_t FAULT_PLACE = 17;
 
+// Tells what came first.
+uint64_t next_moment()
+{
+    static std::atomic<uint64_t> moments{0};
+    return ++moments;
+}
+
 // The document of a conversion into memory.
 struct DocumentText {
     void *text = nullptr;

@@ -13,13 +13,6 @@
 
 #include "Platform/locks.h"
 
-// Tells what came first. Never 0.
-inline uint64_t next_moment()
-{
-    static std::atomic<uint64_t> moments{0};
-    return ++moments;
-}
-
 template <class Kept>
 class LatestOfThreads {
 public:

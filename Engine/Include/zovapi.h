@@ -236,7 +236,7 @@ ZOVAPI ZOVERR ZovGetLetters2(HIMG image, void **letters, int32_t *count);
 ZOVAPI ZOVERR ZovReleaseLetters2(HIMG image);
 ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
 /* `resultFile` null: the page of the last recognition with null, for one document; name a result file to write several. A thread
- * that has not yet freed the page which it recognised itself gets that one, whatever others have recognised since.
+ * that has not yet freed the page which it recognised itself gets that one, empty or not, whatever others have recognised since.
  * The document "." stays in memory for ZovGetText: of an electronic book its text. Letters that the format's code set lacks are
  * no failure; the last error is then 133, its detail their number. */
 ZOVAPI ZOVERR ZovConvert2Doc(const char *resultFile, const char *document);

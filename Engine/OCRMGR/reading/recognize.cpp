@@ -7,7 +7,6 @@
 #include <future>
 
 #include "Ground/guard.h"
-#include "Ground/latest_of_threads.h"
 #include "Ground/page_statistics.h"
 #include "Ground/run_beside.h"
 #include "IMG/page_memory.h"
@@ -419,7 +418,6 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
     if (!manager().hasEngines)
         return record(ZOV_NOT_LOADED);
     const PageInRecognition inRecognition(*image);
-    const uint64_t begun = next_moment();
     uint32_t start = ZovGetTimeMSec();
     PageMemory &memory = PageMemory::of(*image);
     const bool areEdited = memory.are_zones_edited(*image);
@@ -430,8 +428,6 @@ ZOVERR OcrRecognize(HIMG handle, const char *resultFile, STATISTIC *given, uint3
             memory.keep_zones_found(*image);
         return read;
     });
-    if (!resultFile)
-        date_temporary_result(handle, begun, code == ZOV_OCR_NO_ZONES || code == ZOV_OCR_NO_TEXT);
     statistics.conversionTime = ZovGetTimeMSec() - start;
     int32_t count = 0;
     image->GetText(&count);

@@ -23,8 +23,6 @@ namespace {
 struct TemporaryResult {
     const TemporaryFile file{"FT", ".atm"};
     std::atomic<HIMG> page{nullptr};
-    std::atomic<uint64_t> begun{0};      // its recognition
-    std::atomic<uint64_t> foundEmpty{0}; // the page
 };
 using TemporaryResults = LatestOfThreads<TemporaryResult>;
 
@@ -48,10 +46,8 @@ std::string new_temporary_result(HIMG page)
 
 std::shared_ptr<TemporaryResult> temporary_result()
 {
-    const std::shared_ptr<TemporaryResult> own = TemporaryResults::instance().own(),
-                                           last = TemporaryResults::instance().last();
-    const bool isLeft = !own || (own->foundEmpty && last && last->begun > own->foundEmpty);
-    return isLeft ? last : own;
+    const std::shared_ptr<TemporaryResult> own = TemporaryResults::instance().own();
+    return own ? own : TemporaryResults::instance().last();
 }
 
 // "7Q" formats are forms.
@@ -70,15 +66,6 @@ void give_temporary_result_to(HIMG page, HIMG copy)
         return;
     forget_former_results(page);
     own->page = page;
-}
-
-void date_temporary_result(HIMG page, uint64_t begun, bool isEmpty)
-{
-    const std::shared_ptr<TemporaryResult> own = TemporaryResults::instance().own();
-    if (!own || own->page != page)
-        return;
-    own->begun = begun;
-    own->foundEmpty = isEmpty ? next_moment() : 0;
 }
 
 void forget_temporary_results()

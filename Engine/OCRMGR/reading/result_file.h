@@ -6,6 +6,3 @@
 void forget_temporary_results();
 // Recognition has written the thread's own from a copy of the page, which still exists.
 void give_temporary_result_to(HIMG page, HIMG copy);
-// When the recognition of the page began. A host may make no document of an empty one: its thread then writes a page that another
-// has begun and read since.
-void date_temporary_result(HIMG page, uint64_t begun, bool isEmpty);
