@@ -131,4 +131,15 @@ TEST_CASE("columns that a host joins stay one behind the other")
     REQUIRE(ZovInsertZone(page, &table, 1) == ZOV_OK);
     REQUIRE(TableSortCells(page, 1) == ZOV_OK);
     CHECK(page.text() == before);
+
+    ZONE half = both;
+    both.rect.right = half.rect.left = 450; // through the lines of the first
+    REQUIRE(ZovUpdateZone(page, &both, 0) == ZOV_OK);
+    REQUIRE(ZovInsertZone(page, &half, 1) == ZOV_OK);
+    const std::vector<LETTER> letters = page.letters();
+    for (size_t i = 1; i < letters.size(); ++i) {
+        const LETTER &last = letters[i - 1];
+        CHECK(bool(last.ends & LETTER_END_ZONE) == (letters[i].zone != last.zone));
+        CHECK((letters[i].spaces == 0 || !(last.ends & LETTER_END_LINE)));
+    }
 }

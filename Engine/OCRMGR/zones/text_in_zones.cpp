@@ -250,6 +250,8 @@ private:
                 letter.cell = uint16_t(cell);
             if (isInRow)
                 letter.spaces = std::max<uint8_t>(letter.spaces, 1);
+            else if (letters.empty() || letters.back().ends & LETTER_END_LINE)
+                letter.spaces = 0;
             const bool endsLine = i + 1 == numbers.size() || lines_[numbers[i + 1]] != lines_[numbers[i]];
             isInRow =
                 endsLine && !isTable && i + 1 < numbers.size() && is_row(read_[numbers[i]], read_[numbers[i + 1]]);
@@ -296,8 +298,11 @@ private:
             add(text.isChanged ? text.sorted : letters(text.own, zone, table ? GONE : 0));
             add(letters(text.behind, zone, table ? std::max(int32_t(table->Cells().size()) - 1, 0) : 0));
         }
-        for (LETTER &letter : all)
-            letter.ends &= uint8_t(~LETTER_END_PAGE);
+        for (size_t i = 0; i < all.size(); ++i) {
+            all[i].ends &= uint8_t(~(LETTER_END_PAGE | LETTER_END_ZONE));
+            if (i + 1 == all.size() || all[i + 1].zone != all[i].zone)
+                all[i].ends |= LETTER_END_ZONE | LETTER_END_PARAGRAPH;
+        }
         all.back().ends |= read_.back().ends & LETTER_END_PAGE;
         return all;
     }
