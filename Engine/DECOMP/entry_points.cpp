@@ -177,6 +177,7 @@ ZOVERR DecompLocateTable(HIMG image, int32_t zone, int32_t force)
             Call call(page, nullptr, 100);
             call.choose(zone);
             decomp::GreyPage grey(call);
+            const decomp::TurnedBoxes turned(call);
             check(decomp::PrepareRuleLines(call, grey, call.area));
             return decomp::LocateZoneTable(call, zone, force != 0, nullptr);
         });

@@ -1091,20 +1091,49 @@ TEST_CASE("a zone is searched for a table on request")
 
 TEST_CASE("a zone that a host drew around a table gets its rows and columns, and no empty ones beside them")
 {
-    for (const int around : {0, 12, 24, 60}) {
-        CAPTURE(around);
+    constexpr RECT HEADING = {300, 600, 1904, 704};
+    for (const int around : {0, 12, 24, 60})
+        for (const bool isDark : {false, true}) { // the heading
+            CAPTURE(around);
+            CAPTURE(isDark);
+            DrawnPage page(2480, 3508);
+            draw_grid(page, {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000});
+            page.fill({300, 1100, 1904, 1104}); // a last row to write in
+            for (int x = 300; x <= 1900; x += 400)
+                page.fill({x, 1000, x + 4, 1104});
+            if (isDark)
+                page.image.InvertRect(&HEADING);
+            tagZONE zone{};
+            zone.rect = {300 - around, 600 - around, 1904 + around, 1104 + around};
+            zone.type = MERGED;
+            page.image.InsertZone(0, &zone);
+            REQUIRE(DecompLocateTable(page.image.Handle(), 0, 1) == ZOV_OK);
+            REQUIRE(page.image.Zone(0).Table());
+            CHECK(page.image.Zone(0).Table()->Cells().size() == 20);
+        }
+}
+
+TEST_CASE("white lines between the cells of a dark heading may reach over its edge")
+{
+    for (const int over : {0, 2}) {
+        CAPTURE(over);
         DrawnPage page(2480, 3508);
-        draw_grid(page, {300, 700, 1100, 1500, 1900}, {600, 700, 800, 900, 1000});
-        page.fill({300, 1100, 1904, 1104}); // a last row to write in
-        for (int x = 300; x <= 1900; x += 400)
-            page.fill({x, 1000, x + 4, 1104});
         tagZONE zone{};
-        zone.rect = {300 - around, 600 - around, 1904 + around, 1104 + around};
+        zone.rect = {200, 560, 1840, 1240};
         zone.type = MERGED;
         page.image.InsertZone(0, &zone);
-        REQUIRE(DecompLocateTable(page.image.Handle(), 0, 1) == ZOV_OK);
+        std::vector<RECT> words;
+        for (int x = 260; x < 1800; x += 400) {
+            for (int y = 620; y < 1200; y += 70)
+                words.push_back({x, y, x + 150 + y % 9 * 10, y + 30});
+            if (x > 260)
+                words.push_back({x - 30, 600 - over, x - 14, 668}); // such a line, turned with its heading
+        }
+        const tagZOVLINE heading[] = {{230, 600, 1810, 600, 0, 3, 0}, {230, 668, 1810, 668, 0, 3, 0}};
+        REQUIRE(DecompLocateTableFromWords(page.image.Handle(), 0, 1, heading, 2, nullptr, 0, words.data(),
+                                           int32_t(words.size())) == ZOV_OK);
         REQUIRE(page.image.Zone(0).Table());
-        CHECK(page.image.Zone(0).Table()->Cells().size() == 20);
+        CHECK(page.image.Zone(0).Table()->Cells().size() == 36);
     }
 }
 

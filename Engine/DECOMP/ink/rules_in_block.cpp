@@ -58,6 +58,7 @@ void close_sides(Context &c, const RECT &rect, const RuleWay &way, const RuleWay
 void close_around_words(Context &c, const RECT &rect, const RuleWay &way, const RuleWay &crossing)
 {
     constexpr int LEVEL = 25; // a twenty-fifth of an inch
+    constexpr int CLOSE = 75; // white lines between the cells of a dark heading reach over its edge
     int firstWord = rect.*way.behind, lastWord = rect.*way.before, first = firstWord, last = lastWord;
     for (const Segment &word : c.segments) {
         firstWord = std::min(firstWord, word.rect.*way.before);
@@ -67,11 +68,11 @@ void close_around_words(Context &c, const RECT &rect, const RuleWay &way, const 
         first = std::min(first, r.*way.place);
         last = std::max(last, r.*way.place);
     }
-    const int near = way.across(c) / LEVEL;
+    const int near = way.across(c) / LEVEL, close = way.across(c) / CLOSE;
     for (RuleLine &r : way.rules(c))
-        if (r.*way.place <= std::min(first + near, firstWord))
+        if (r.*way.place <= std::min(first + near, firstWord + close))
             lay_on_side_before(c, rect, way, crossing, r);
-        else if (r.*way.place >= std::max(last - near, lastWord))
+        else if (r.*way.place >= std::max(last - near, lastWord - close))
             lay_on_side_behind(c, rect, way, crossing, r);
 }
 
