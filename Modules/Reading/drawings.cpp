@@ -91,8 +91,8 @@ bool is_drawing(const Bitmap &page, Letters letters, int usual)
                 height = float(areFewest ? tallest(letters) : median(heights_of(letters))) / float(usual);
     if (height > HIGHEST && std::ranges::all_of(letters, is_ornament))
         return true;
-    if (is_price(letters))
-        return confidence < POOR;
+    if (is_price(letters) && confidence >= POOR)
+        return false;
     if (height > HIGH) {
         float farthest = 0, nearest = NEAR;
         for (const ReadLetter &letter : letters) { // a sign proves little: an initial in a ring looks like an @

@@ -165,6 +165,15 @@ TEST_CASE("each partner reads a page alone")
     ZovSetLanguages(languages);
 }
 
+TEST_CASE("prices on a fax are no drawings, however little sure the engine is that a host names")
+{
+    Page page(QV_TEST_DATA "/fax_of_prices.png");
+    page.add_whole_page();
+    CImage::CheckHandle(page)->SetZoneRM(0, RM_MTX);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text().starts_with("498.22 257.40 576.13 324.96"));
+}
+
 TEST_CASE("a partner that is missing, fails or comes to no end has no say")
 {
     Page page(small_sheet());
