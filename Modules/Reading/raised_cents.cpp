@@ -21,7 +21,7 @@ struct Price {
 std::optional<Price> price_at(std::span<const Box> row, size_t last)
 {
     constexpr float NEAR = 0.28f, APART = 0.38f;              // from figure to figure; around a 1 there is more white
-    constexpr float STOP = 0.3f, LEAST = 0.4f, MOST = 0.9f;   // heights of a stop and the cents
+    constexpr float STOP = 0.55f, LEAST = 0.4f, MOST = 0.9f;  // heights of a stop, also a bold comma, and the cents
     constexpr float LIFT = 0.2f, LEVEL = 0.2f, LOWEST = 0.8f; // what is on the line, and how low
     constexpr int WIDE = 11, HIGH = 10;                       // a ring, also a broken one, is round
     const Box &figure = row[last];
@@ -54,12 +54,12 @@ std::optional<Price> price_at(std::span<const Box> row, size_t last)
 }
 
 // By its looks alone: without a figure behind it on the line the models take it for other signs.
-PlacedLetter stop_of(const Blob &blob, const Ink &ink)
+PlacedLetter stop_of(const Blob &blob, const Ink &ink, const Box &figure)
 {
-    constexpr int HIGH = 8, WIDE = 5; // a comma
-    constexpr float SURE = 99;        // per cent
+    constexpr int HANGS = 10;  // a comma, by a tenth of the figure before it
+    constexpr float SURE = 99; // per cent
     const std::span<const Run> runs = ink.runs_of(blob);
-    const bool isComma = WIDE * blob.box.height() > HIGH * blob.box.width();
+    const bool isComma = HANGS * (blob.box.bottom - figure.bottom) > figure.height();
     return {{isComma ? U',' : U'.', blob.box, SURE, false}, blob.box, {runs.begin(), runs.end()}};
 }
 
@@ -149,7 +149,7 @@ void read_raised_cents(std::vector<PlacedLetter> &line, const Ink &ink, const st
         if (old != line.end() && is_currency(*old)) // the line tells more of it
             letters.front().character.code = old->character.code;
         if (price->stop)
-            letters.push_back(stop_of(ink.blobs[sorted[price->stop]], ink));
+            letters.push_back(stop_of(ink.blobs[sorted[price->stop]], ink, row[i]));
         letters.insert(letters.end(), cents.begin(), cents.end());
         Box whole = price->amount;
         whole.add(price->cents);

@@ -429,7 +429,7 @@ TEST_CASE("raised endings and lowered figures are read as printed, and commas an
 TEST_CASE("large prices are read with their raised cents, also where these are underlined")
 {
     constexpr int FOOT = 12; // of the cents, to their underline
-    const std::pair<std::u32string, std::u32string> prices[] = {{U"$9.", U"50"}, {U"\u00A35.", U"00"}, {U"10.", U"49"},
+    const std::pair<std::u32string, std::u32string> prices[] = {{U"$9.", U"50"}, {U"\u00A35.", U"00"}, {U"10,", U"49"},
                                                                 {U"$20", U"49"}, {U"19", U"89"},       {U"$9", U"00"}};
     for (const bool underlined : {false, true}) {
         Sheet sheet(1600, 1300, 300);
@@ -449,7 +449,7 @@ TEST_CASE("large prices are read with their raised cents, also where these are u
                 sheet.rule(left, y - 30 + FOOT, sheet.letters.back().right - left, 4);
             y += 150;
         }
-        CHECK(ReadPage(sheet).text() == "Coffee $9.50 Coffee ?5.00 Coffee 10.49 Coffee $2049 Coffee 1989 Coffee $900");
+        CHECK(ReadPage(sheet).text() == "Coffee $9.50 Coffee ?5.00 Coffee 10,49 Coffee $2049 Coffee 1989 Coffee $900");
     }
 }
 
