@@ -27,17 +27,17 @@ public:
     bool strikes_out() const
     {
         constexpr int CROSSED = 12, WHITE = 8; // a twelfth of its length, an eighth
-        constexpr int BEYOND = 1;              // pixel: past frayed edges
         return CROSSED * std::ranges::count(sides_with_ink(BEYOND, SLANT), BOTH) >= box_.width() &&
                WHITE * std::ranges::count(sides_with_ink(0, 0), NONE) >= box_.width();
     }
 
     void add_strokes(std::vector<Run> &strokes) const
     {
-        const std::vector<uint8_t> sides = sides_with_ink(0, SLANT), beside = sides_with_ink(0, 0);
+        const std::vector<uint8_t> sides = sides_with_ink(0, SLANT), beside = sides_with_ink(0, 0),
+                                   beyond = sides_with_ink(BEYOND, SLANT); // the line's own frayed edges end there
         const auto is_stroke = [&](int x) {
             const size_t column = size_t(x - box_.left);
-            return sides[column] == BOTH && beside[column] != NONE;
+            return sides[column] == BOTH && beside[column] != NONE && beyond[column] != NONE;
         };
         for (const Run &run : line_)
             for (int x = run.left; x < run.right; ++x) {
@@ -50,7 +50,8 @@ public:
     }
 
 private:
-    static constexpr int SLANT = 1; // pixel beside its place, where a stroke may go on
+    static constexpr int SLANT = 1;  // pixel beside its place, where a stroke may go on
+    static constexpr int BEYOND = 1; // pixel: past frayed edges
 
     struct Edges {
         int top, bottom;

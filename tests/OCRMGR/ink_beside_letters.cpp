@@ -49,6 +49,8 @@ TEST_CASE("words that are struck out are read")
         sheet.write(U"Call the plumber about the tap and pay 125.00");
         const SetLetter first = sheet.letters.front(), last = sheet.letters.back();
         sheet.rule(first.left - 2, first.baseline - 12, last.right - first.left + 4, 3);
+        for (int x = first.left; x < last.right; x += 7) // its edges are frayed
+            sheet.rule(x, first.baseline - 13, 3, 5);
         const ReadPage page(sheet);
         CHECK(page.text() == "Call the plumber about the tap and pay 125.00");
     }
