@@ -63,6 +63,24 @@ PlacedLetter stop_of(const Blob &blob, const Ink &ink, const Box &figure)
     return {{isComma ? U',' : U'.', blob.box, SURE, false}, blob.box, {runs.begin(), runs.end()}};
 }
 
+// The marks of a closing quote are as high as small cents, and the line also takes cents for one. But it is less sure of these, and
+// most figures have white within, where the marks are solid.
+bool is_quote(const Box &cents, const std::vector<PlacedLetter> &line, const Ink &ink,
+              const std::vector<uint32_t> &blobs)
+{
+    constexpr float SURE = 98;              // per cent
+    constexpr int RUNS = 11, OF_SOLID = 10; // also where an edge is frayed
+    const auto is_mark = [&](const PlacedLetter &letter) {
+        return is_any_of(letter, U"\u201C\u201D") && letter.character.confidence >= SURE &&
+               !common(letter.box, cents).empty();
+    };
+    const auto has_white = [&](uint32_t number) {
+        const Blob &blob = ink.blobs[number];
+        return !common(blob.box, cents).empty() && OF_SOLID * int(ink.runs_of(blob).size()) > RUNS * blob.box.height();
+    };
+    return std::ranges::any_of(line, is_mark) && std::ranges::none_of(blobs, has_white);
+}
+
 bool is_currency(const PlacedLetter &letter) { return is_any_of(letter, U"$\u00A3\u20AC"); }
 bool is_of_amount(const PlacedLetter &letter) { return is_figure(letter) || is_currency(letter); }
 
@@ -131,7 +149,7 @@ void read_raised_cents(std::vector<PlacedLetter> &line, const Ink &ink, const st
         const auto is_there = [&](const PlacedLetter &l) {
             return is_figure(l) && !(common(l.box, price->amount).empty() && common(l.box, price->cents).empty());
         };
-        if (!price || std::ranges::none_of(line, is_there))
+        if (!price || std::ranges::none_of(line, is_there) || is_quote(price->cents, line, ink, sorted))
             continue;
         std::vector<PlacedLetter> letters = read(price->amount);
         std::vector<PlacedLetter> cents = read(price->cents);

@@ -453,6 +453,25 @@ TEST_CASE("large prices are read with their raised cents, also where these are u
     }
 }
 
+TEST_CASE("a quote that ends with a year has no raised cents, and the smallest cents are no quote")
+{
+    const ReadPage page(QV_TEST_DATA "/quoted_year.png");
+    CHECK(page.text().ends_with("since 1989.? Nobody knew."));
+
+    Sheet sheet(1600, 900, 300);
+    int y = 200;
+    for (const char32_t *const cents : {U"25", U"75", U"12"}) {
+        sheet.font(URW + "P052-Bold.otf", 24);
+        sheet.move(150, y);
+        sheet.write(U"Coffee 6.");
+        sheet.font(URW + "P052-Bold.otf", 11);
+        sheet.move(sheet.letters.back().right + 6, y - 34);
+        sheet.write(cents);
+        y += 150;
+    }
+    CHECK(ReadPage(sheet).text() == "Coffee 6.25 Coffee 6.75 Coffee 6.12");
+}
+
 TEST_CASE("a 7 that lost its stem is no minus")
 {
     const ReadPage page(QV_TEST_DATA "/thin_seven.png");
