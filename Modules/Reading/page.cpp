@@ -7,6 +7,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "broken_letters.h"
 #include "cell_signs.h"
 #include "chr.h"
 #include "corrections.h"
@@ -650,6 +651,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
         for (const Leader &leader :
              others.back().leaders) // the first dot is near enough to a word to show in its shades
             removed.insert(removed.end(), leader.begin(), leader.end());
+        join_broken_letters(ink);
         std::vector<Ink> columns;
         if (jobs[i].cells.empty())
             columns.push_back(std::move(ink));

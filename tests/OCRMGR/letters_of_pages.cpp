@@ -669,6 +669,34 @@ TEST_CASE("the tails of broken letters are no line")
     CHECK(page.text() == "a young man sang seven songs again");
 }
 
+TEST_CASE("lines stay whole where the strokes of their letters have gaps")
+{
+    Sheet sheet(900, 300, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+    sheet.write(U"RECEIPT FOR BUILDING MATERIALS");
+    sheet.newline();
+    sheet.write(U"TOTAL QUANTITY AND AMOUNT");
+    for (const SetLetter &letter : sheet.letters)
+        sheet.rule(letter.left, (letter.top + letter.bottom) / 2 - 1, letter.right - letter.left, 2, 0);
+    const ReadPage page(sheet);
+    CHECK(page.text() == "RECEIPT FOR BUILDING MATERIALS TOTAL QUANTITY AND AMOUNT");
+}
+
+TEST_CASE("lines beside the pieces of a drawing are not joined")
+{
+    Sheet sheet(700, 500, 200);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 9);
+    sheet.margins(300, 650);
+    sheet.move(300, 250);
+    sheet.write(U"60 cm");
+    sheet.newline();
+    sheet.write(U"4.50");
+    sheet.rule(60, 170, 30, 36);
+    sheet.rule(60, 210, 30, 36);
+    sheet.rule(160, 170, 30, 76);
+    CHECK(ReadPage(sheet).text().ends_with("60 cm 4.50"));
+}
+
 TEST_CASE("letters that touch on a coarse scan make the words of the language, and names stay")
 {
     const std::pair<std::string, double> fonts[] = {{DEJAVU + "DejaVuSerif.ttf", 8.5},
