@@ -770,6 +770,30 @@ TEST_CASE("specks beside a picture belong to it, many of them are a photograph; 
     }
 }
 
+TEST_CASE("lines of print in the shades of a creased sheet are no photograph, scattered marks are")
+{
+    for (const bool print : {true, false}) {
+        CAPTURE(print);
+        DrawnPage page(2000, 3000);
+        const RECT creased = {0, 0, 1400, 2400};
+        if (print)
+            page.text({300, 600, 700, 1400});
+        for (int i = 0; i < 60; ++i) {
+            const int x = 20 + i * 379 % 1300, y = (print ? 1500 : 20) + i * 97 % 850;
+            page.fill({x, y, x + 12, y + 16 + i % 9});
+        }
+        CImage grey;
+        page.scan(grey);
+        for (int y = 0; y < creased.bottom; ++y)
+            for (int x = 0; x < creased.right; ++x)
+                if (uint8_t &pixel = grey.GetLineAddress(y)[x]; pixel > 20)
+                    pixel = uint8_t(60 + std::abs(x % 120 - 60) + y / 20);
+        const PageContext c(page);
+        const Shades shades(grey, 300);
+        CHECK(HoldsPrint(c, {&grey, 1, false}, creased, shades, shades.cells_of(creased)) == print);
+    }
+}
+
 TEST_CASE(
     "marks of all sizes in no lines are a photograph without its shades, large print with small print below it is text")
 {

@@ -156,7 +156,8 @@ bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, co
             if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.inLines))
                 return true;
         }
-    return IsAsLargeAsPage(c, area) && holds_text_of_sheet(c, print);
+    const bool isMostlyPrint = 3 * print.inLines > 2 * print.letters; // as on a creased sheet
+    return (isMostlyPrint || IsAsLargeAsPage(c, area)) && holds_text_of_sheet(c, print);
 }
 
 // The photograph begins below such a line, or ends above. Lines that run around a round or slanted one end in a corner of its
