@@ -10,6 +10,8 @@ namespace reading {
 
 // Adds them to the ink and to their lines. The rules are those that were taken out of the ink.
 void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines);
+// The same for full stops between letters, and for colons.
+void find_faint_dots(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines);
 
 // Gives the specks to the lines of their commas.
 void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines);

@@ -676,10 +676,12 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
             if (manner.linesAlone)
                 sort_out(text.ink, text.lines);
             find_small_stops(text.ink, text.lines);
-            if (whole.shades.empty())
+            if (whole.shades.empty()) {
                 find_faint_tails(text.ink, text.lines);
-            else
+            } else {
+                find_faint_dots(whole.shades, removed, text.ink, text.lines);
                 find_faint_dashes(whole.shades, removed, text.ink, text.lines);
+            }
             text.bands = cut_bands(text.lines, manner.linesPerBand);
             text.read.resize(text.bands.size());
             text.read.push_back(std::move(signs));

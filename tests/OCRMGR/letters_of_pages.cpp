@@ -1070,6 +1070,22 @@ TEST_CASE("a faint dash is no space")
     CHECK(text == "pages 303-312 and 31-38");
 }
 
+TEST_CASE("faint dots are no space, neither in a price nor before a number")
+{
+    constexpr uint8_t FAINT = 110;
+    Sheet sheet(1600, 300, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 9);
+    sheet.write(U"Fax : 4021 1233 Cement 16.96 and 73.18");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'.' || letter.unicode == U':') {
+            const int side = letter.right - letter.left;
+            for (const int top : {letter.top, letter.bottom - side})
+                sheet.rule(letter.left, top, side, side, FAINT);
+        }
+    const ReadPage page(sheet, true);
+    CHECK(page.text() == "Fax : 4021 1233 Cement 16.96 and 73.18");
+}
+
 TEST_CASE("a piece of type may hold three letters")
 {
     Sheet sheet(900, 200, 300);
