@@ -94,3 +94,29 @@ TEST_CASE("what a typewriter wrote into a cell is one word")
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == text);
 }
+
+TEST_CASE("a till leaves room behind its points, which are no spaces")
+{
+    constexpr int SIGN = 25, AMOUNT = 900;
+    const std::vector<std::pair<std::string, std::string>> rows = {{"Subtotal", "68.87"}, {"Service charge", "10.00"},
+                                                                   {"Tax", "4.13"},       {"Total", "83.00"},
+                                                                   {"Cash", "100.00"},    {"Change", "17.00"}};
+    Sheet sheet(1400, 600, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r) {
+        const auto &[label, amount] = rows[r];
+        const int y = 100 + 60 * int(r);
+        write_at(sheet, 150, y, label);
+        for (size_t i = 0; i < amount.size(); ++i) {
+            const bool isPoint = amount[i] == '.';
+            write_at(sheet, AMOUNT + SIGN * int(i + 6 - amount.size()) - (isPoint ? SIGN / 4 : 0), y,
+                     amount.substr(i, 1));
+        }
+        text += (text.empty() ? "" : " ") + label + " " + amount;
+    }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
