@@ -153,10 +153,11 @@ bool has_like_marks(const Number &number)
     return number.marks.size() > 1 && std::ranges::all_of(number.marks, is_like_first);
 }
 
+const Box &end_of(const Number &number) { return (*number.line)[number.end - 1].box; }
+
 // Amounts end below each other, and many have no thousands. Article numbers have a column of their own.
 bool is_below_amounts(const Number &number, const std::vector<Number> &others)
 {
-    const auto end_of = [](const Number &of) -> const Box & { return (*of.line)[of.end - 1].box; };
     int amounts = 0;
     for (const Number &other : others)
         if (has_cents(other) && std::abs(end_of(other).right - end_of(number).right) < end_of(number).height())
@@ -164,7 +165,18 @@ bool is_below_amounts(const Number &number, const std::vector<Number> &others)
     return amounts >= 0;
 }
 
-// A point may stand for a comma that lost its tail; the other way round only where both marks of a number are alike.
+// A price list, or a bill. Figures that are listed in a sentence, as "12,14", stand below no such numbers.
+bool is_in_column_of_points(const Number &number, const std::vector<Number> &others)
+{
+    constexpr int ENOUGH = 2;
+    return std::ranges::count_if(others, [&](const Number &other) {
+               return has_cents(other) && other.mark(other.marks.size() - 1).code == U2I(POINT) &&
+                      std::abs(end_of(other).right - end_of(number).right) < end_of(number).height();
+           }) >= ENOUGH;
+}
+
+// A point may stand for a comma that lost its tail; the other way round only where both marks of a number are alike, or it
+// stands in a column of points.
 void read_marks(const Number &number, const std::vector<Number> &others, const Habits &habits)
 {
     constexpr float DOUBTFUL = 90; // per cent
@@ -172,8 +184,11 @@ void read_marks(const Number &number, const std::vector<Number> &others, const H
     const bool commaBeforeCents = is_usual(habits.cents, true);
     if (last == 0) {
         ReadLetter &mark = number.mark(0);
-        if (mark.code == U2I(COMMA))
+        if (mark.code == U2I(COMMA)) {
+            if (has_cents(number) && is_usual(habits.cents, false) && is_in_column_of_points(number, others))
+                mark.code = U2I(POINT);
             return;
+        }
         if (has_cents(number) && commaBeforeCents && is_money(number)) {
             mark.code = U2I(COMMA);
             mark.confidence = std::min(mark.confidence, DOUBTFUL);

@@ -95,7 +95,7 @@ TEST_CASE("what a typewriter wrote into a cell is one word")
     CHECK(page.text() == text);
 }
 
-TEST_CASE("a till leaves room behind its points, which are no spaces")
+TEST_CASE("a till leaves room behind its points, and prints no comma in a column of them")
 {
     constexpr int SIGN = 25, AMOUNT = 900;
     const std::vector<std::pair<std::string, std::string>> rows = {{"Subtotal", "68.87"}, {"Service charge", "10.00"},
@@ -111,7 +111,7 @@ TEST_CASE("a till leaves room behind its points, which are no spaces")
         for (size_t i = 0; i < amount.size(); ++i) {
             const bool isPoint = amount[i] == '.';
             write_at(sheet, AMOUNT + SIGN * int(i + 6 - amount.size()) - (isPoint ? SIGN / 4 : 0), y,
-                     amount.substr(i, 1));
+                     isPoint && label == "Tax" ? "," : amount.substr(i, 1));
         }
         text += (text.empty() ? "" : " ") + label + " " + amount;
     }
