@@ -4,6 +4,7 @@
 #include "spaces.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "chr.h"
@@ -374,6 +375,26 @@ void part_measures(std::vector<PlacedLetter> &line)
     }
 }
 
+// Narrow spaces in print whose capitals stand as evenly: each is wider than all gaps within the words, and none a step.
+bool has_narrow_spaces(const std::vector<PlacedLetter> &line, float pitch)
+{
+    constexpr float SPACE = 1.5f, WIDER = 1.3f;
+    constexpr int SEVERAL = 2;
+    int widest = 1, narrowest = INT_MAX, spaces = 0;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const int room = gap(line[i - 1], line[i]);
+        if (!line[i].character.startsWord) {
+            widest = std::max(widest, room);
+            continue;
+        }
+        narrowest = std::min(narrowest, room);
+        ++spaces;
+        if (step(line[i - 1], line[i]) > SPACE * pitch)
+            return false;
+    }
+    return spaces >= SEVERAL && float(narrowest) > WIDER * float(widest);
+}
+
 // A typewriter's words are parted by whole steps. A few capitals may stand as evenly, but not the space between them: it is far
 // wider than their gaps, and no step.
 void part_typewritten(std::vector<PlacedLetter> &line, float pitch)
@@ -418,7 +439,7 @@ std::optional<float> pitch_of(const std::vector<PlacedLetter> &line)
 
 void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
 {
-    if (const float pitch = pitch_of(line).value_or(0); pitch > 0) {
+    if (const float pitch = pitch_of(line).value_or(0); pitch > 0 && !has_narrow_spaces(line, pitch)) {
         part_typewritten(line, pitch);
         part_listed_numbers(line); // of another font
         return;

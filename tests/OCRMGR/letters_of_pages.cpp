@@ -1070,6 +1070,15 @@ TEST_CASE("a faint dash is no space")
     CHECK(text == "pages 303-312 and 31-38");
 }
 
+TEST_CASE("capitals that stand as evenly as a typewriter's are words")
+{
+    Sheet sheet(500, 100, 100);
+    sheet.font(URW + "NimbusSans-Regular.otf", 7);
+    sheet.write(U"TODAY RETURN AMOUNT COUPON");
+    const ReadPage page(sheet, true);
+    CHECK(page.text() == "TODAY RETURN AMOUNT COUPON");
+}
+
 TEST_CASE("faint dots are no space, neither in a price nor before a number")
 {
     constexpr uint8_t FAINT = 110;
