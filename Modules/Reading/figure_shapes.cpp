@@ -39,19 +39,35 @@ size_t right_digit(const Figures &figures, size_t digit, const Figure &figure)
     return digit;
 }
 
+bool is_round_sign(const ReadLetter &letter)
+{
+    return std::u16string_view(u"@\u00A9\u00AE").find(I2U(letter.code)) != std::u16string_view::npos;
+}
+
 // The zeros of some typefaces have a dot, and are read as signs. These are as wide as high, or their strokes hang together.
 bool is_dotted_zero(const Bitmap &page, const ReadLetter &sign)
 {
     constexpr int WIDEST = 75; // hundredths of the height
     constexpr int DOT = 3;     // parts of the height and more
     const Box &box = sign.box;
-    const char16_t code = I2U(sign.code);
-    if ((code != u'@' && code != u'\u00A9' && code != u'\u00AE') || 100 * box.width() >= WIDEST * box.height())
+    if (!is_round_sign(sign) || 100 * box.width() >= WIDEST * box.height())
         return false;
     return std::ranges::any_of(find_ink(page, box).blobs, [&](const Blob &blob) {
         return blob.box.left > box.left && blob.box.top > box.top && blob.box.right < box.right &&
                blob.box.bottom < box.bottom && DOT * blob.box.height() <= box.height();
     });
+}
+
+// In small print their dot touches the ring: "@%", "@.72" and "16.8@".
+bool is_zero_of_number(const ReadLine &line, size_t i)
+{
+    constexpr int WIDEST = 85; // hundredths of the height
+    const auto is = [&](size_t j, char16_t code) { return j < line.size() && line[j].code == U2I(code); };
+    const bool begins = i == 0 || line[i].startsWord, ends = i + 1 == line.size() || line[i + 1].startsWord;
+    if (!is_round_sign(line[i]) || begins == ends || 100 * line[i].box.width() >= WIDEST * line[i].box.height())
+        return false;
+    return begins ? is(i + 1, u'%') || (is(i + 1, u'.') && i + 2 < line.size() && is_figure(line[i + 2]))
+                  : is(i, u'@') && is_figure(line[i - 1]) && is(i - 2, u'.'); // no trademark: "Java 1.0\u00AE"
 }
 
 bool allows_all_figures(const std::string &allowed)
@@ -71,8 +87,9 @@ void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones)
         if (!allows_all_figures(page.jobs[i].allowed))
             continue;
         for (ReadLine &line : zones[i].lines)
-            for (ReadLetter &letter : line) {
-                if (is_dotted_zero(page.bits, letter))
+            for (size_t j = 0; j < line.size(); ++j) {
+                ReadLetter &letter = line[j];
+                if (is_dotted_zero(page.bits, letter) || is_zero_of_number(line, j))
                     letter.code = zero;
                 if (is_figure(letter) && letter.box.height() >= LEAST_HEIGHT && common(letter.box, all) == letter.box)
                     figures[letter.code - zero].push_back({&letter, measure_shape(page.bits, letter.box)});

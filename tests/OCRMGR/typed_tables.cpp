@@ -48,6 +48,15 @@ TEST_CASE("zeros with a dot are figures, and the dates of an account no balls of
         CHECK_MESSAGE(text.find(date) != text.npos, date);
 }
 
+TEST_CASE("the dot of a small zero touches its ring")
+{
+    Sheet sheet(900, 200, 100);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 6);
+    sheet.write(U"Total 0% supplies 0.72 and 16.80"); // @.72
+    const ReadPage page(sheet, true);
+    CHECK(page.text() == "Total 0% supplies 0.72 and 16.80");
+}
+
 TEST_CASE("a colon between two figures is none")
 {
     const ReadPage page(QV_TEST_DATA "/colons.png"); // 11242
