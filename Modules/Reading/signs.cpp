@@ -828,6 +828,25 @@ void read_paragraph_signs(std::vector<PlacedLetter> &line)
     }
 }
 
+// "*S" and "5.50" come out as "*\u00A7" and "\u00A7.50": without its ring, and no higher than the letters around it. What stands at
+// a figure may be a dollar.
+void read_false_paragraph_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr float LOWEST = 0.85f, HIGHEST = 1.08f; // heights of a tall letter
+    const float tall = tall_height(line);
+    const auto goes_on = [&](size_t i) { return i < line.size() && !line[i].character.startsWord; };
+    for (size_t i = 0; i < line.size(); ++i) {
+        const float height = float(line[i].box.height());
+        if (!is_any_of(line[i], U"\u00A7") || height < LOWEST * tall || height > HIGHEST * tall ||
+            is_paragraph_sign(line[i]))
+            continue;
+        if (!goes_on(i + 1))
+            line[i].character.code = U'S';
+        else if (is_any_of(line[i + 1], U".,") && goes_on(i + 2) && is_figure(line[i + 2]))
+            line[i].character.code = U'5';
+    }
+}
+
 // In 98 of a hundred fonts a hyphen is at most 0.51 of a capital's height long, a longer dash 0.5 to 0.86, and the longest 0.9
 // and more. A typewriter has one for all. What stands in or behind a small word was read as a hyphen for a reason.
 void tell_dashes(std::vector<PlacedLetter> &line)
@@ -907,6 +926,8 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_dollars(line);
     if (allowed.empty() || allowed.find("\u00A7") != allowed.npos)
         read_paragraph_signs(line);
+    if (allowed.empty() || (allowed.find('S') != allowed.npos && allowed.find('5') != allowed.npos))
+        read_false_paragraph_signs(line);
     if (allowed.empty() || allowed.find("\u2013") != allowed.npos)
         tell_dashes(line);
     if (allowed.empty() || allowed.find("\u00B1") != allowed.npos)

@@ -1079,6 +1079,21 @@ TEST_CASE("capitals that stand as evenly as a typewriter's are words")
     CHECK(page.text() == "TODAY RETURN AMOUNT COUPON");
 }
 
+TEST_CASE("a capital whose ends run into its middle is no paragraph sign")
+{
+    Sheet sheet(900, 200, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 7);
+    sheet.write(U"KNIFE SET *S 5.50 22.50 S");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'S' || letter.unicode == U'5') {
+            const int reach = (letter.bottom - letter.top) / 8, middle = (letter.top + letter.bottom) / 2;
+            for (const int left : {letter.left, letter.right - 2})
+                sheet.rule(left, middle - reach, 2, 2 * reach, 200);
+        }
+    const ReadPage page(sheet, true);
+    CHECK(page.text() == "KNIFE SET *S 5.50 22.50 S");
+}
+
 TEST_CASE("faint dots are no space, neither in a price nor before a number")
 {
     constexpr uint8_t FAINT = 110;
