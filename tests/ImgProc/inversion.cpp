@@ -58,13 +58,18 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
     for (int y = 100; y < HEIGHT; ++y)
         for (int x = 0; x < WIDTH; ++x)
             picture.set(x, y);
+    Bitmap slide = text; // as it is printed, with some lines on the white margin
+    invert(slide, {20, 170, WIDTH - 20, HEIGHT - 20});
     Bitmap poster = text; // more than half of it are dark bars with white headings
     invert(poster, {0, HEIGHT * 2 / 5, WIDTH, HEIGHT});
     const struct {
         std::string name;
         const Bitmap &page;
         bool turns;
-    } cases[] = {{"black print", text, false}, {"white print", inverted, true}, {"picture", picture, false}};
+    } cases[] = {{"black print", text, false},
+                 {"white print", inverted, true},
+                 {"slide", slide, true},
+                 {"picture", picture, false}};
     CImage cover;
     fill_page(cover, cover_with_picture(text));
     CHECK(IsAreaInverted(&cover, nullptr));
@@ -89,6 +94,17 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
     fill_page(image, from_pix(grey.get()), 8);
     REQUIRE(ImageAutoInvert(&image, nullptr) == 1);
     CHECK(bitmap_of(image).line(5)[5] == 225);
+
+    Bitmap edged = slide; // a soft white edge that is no whole pixel of the enlarged image
+    invert(edged, {0, 170, 20, HEIGHT - 20});
+    const PixPtr pale(pixConvert1To8(nullptr, to_pix(edged).get(), 230, 30));
+    Bitmap soft = from_pix(pale.get());
+    for (int y = 0; y < HEIGHT; ++y)
+        soft.line(y)[0] = 150;
+    CImage coarse;
+    fill_page(coarse, soft, 8, 200);
+    REQUIRE(ImageAutoInvert(&coarse, nullptr) == 1);
+    CHECK(coarse.GetInversion() == 1);
 }
 
 TEST_CASE("print on a ground that runs from light to dark is inverted when it is white")

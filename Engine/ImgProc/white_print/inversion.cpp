@@ -19,6 +19,7 @@
 #include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
+#include "rects.h"
 
 namespace {
 
@@ -85,6 +86,30 @@ bool is_white_print(CImage *bin, const RECT &area)
     LetterCount letters(bin);
     const Letters black = letters.on(bin, &area), white = letters.on_inverted(bin, &area);
     return white > black && white.inLines >= 2 * black.inLines;
+}
+
+// The part of a dark area that has its ground: a slide is printed with a white margin around it.
+RECT dark_ground_of(const BitmapView &pixels, const RECT &area)
+{
+    const auto is_dark = [&](const RECT &line) { return 2 * black_pixels(pixels, line) > Area(line); };
+    RECT ground = area;
+    while (Height(ground) > 1 && !is_dark({area.left, ground.top, area.right, ground.top + 1}))
+        ++ground.top;
+    while (Height(ground) > 1 && !is_dark({area.left, ground.bottom - 1, area.right, ground.bottom}))
+        --ground.bottom;
+    while (Width(ground) > 1 && !is_dark({ground.left, ground.top, ground.left + 1, ground.bottom}))
+        ++ground.left;
+    while (Width(ground) > 1 && !is_dark({ground.right - 1, ground.top, ground.right, ground.bottom}))
+        --ground.right;
+    return ground;
+}
+
+// Such as a footer on the margin of a slide, which is black on white already.
+bool has_print_around(CImage *bin, const RECT &ground, const RECT &area)
+{
+    LetterCount letters(bin);
+    return std::ranges::any_of(Rim(ground, area),
+                               [&](const RECT &side) { return !Empty(side) && letters.on(bin, &side).inLines > 0; });
 }
 
 // Neighbouring text zones with the same number belong together.
@@ -163,8 +188,16 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
             return;
         if (image->GetBin() && image->GetBin()->GetLockCounter())
             throw ZOV_IMG_LOCKED;
+        RECT turned = part;
+        if (const RECT ground = isBlack ? dark_ground_of(LockedPixels(bin), area) : area;
+            has_print_around(bin, ground, area))
+            turned = {image->Bn2Or(ground.left), image->Bn2Or(ground.top), image->Bn2Or(ground.right),
+                      image->Bn2Or(ground.bottom)};
         delete image->DetachBin();
         check(ImageInvert(image, rect));
+        for (const RECT &side : Rim(turned, part))
+            if (std::min(Width(side), Height(side)) > 1) // else it comes from rounding
+                check(ImageInvert(image, &side));
     });
 }
 
