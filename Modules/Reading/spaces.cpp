@@ -153,7 +153,8 @@ void join_at_signs(std::vector<PlacedLetter> &line, const std::vector<int> &spac
         const bool inside = dotted && is_small(behind) && space < std::min(WIDEST * tall, OF_SPACES * usual);
         const bool divided = i + 1 == line.size() && behind == U'-' && ChrIsLower(U2I(char16_t(before)));
         const bool address = behind == U'/' && (before == U':' || before == U'/');
-        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || behind == U'(';
+        const bool call = behind == U'(' && (is_small(before) || before == U'_'); // no rating or heading
+        const bool inName = before == U'/' || behind == U'/' || before == U'_' || behind == U'_' || call;
         if (address || inside || (tight && (decimal || point || dotted)) || (close && (divided || inName)))
             next.character.startsWord = false;
     }

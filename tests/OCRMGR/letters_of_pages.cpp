@@ -1009,6 +1009,19 @@ TEST_CASE("words begin where a space stands, whatever signs they hold")
     }
 }
 
+TEST_CASE("a heading keeps the space before its bracket, however closely it is set")
+{
+    constexpr int SPACE = 6, Y = 100; // pixels
+    Sheet sheet(800, 200, 300);
+    sheet.font(URW + "NimbusSans-Bold.otf", 9);
+    sheet.move(100, Y);
+    sheet.write(U"COMPANY");
+    sheet.move(sheet.letters.back().right + SPACE, Y);
+    sheet.write(U"(TICKER)");
+    const ReadPage page(sheet);
+    CHECK(page.text() == "COMPANY (TICKER)");
+}
+
 TEST_CASE("thin strokes of a grey page count, and an x within a code is no multiplication")
 {
     const std::string latin = "eu eros erat et consectetuer imperdiet eleifend",
