@@ -6,7 +6,7 @@
 
 namespace glimmrok {
 
-inline constexpr reading::Manner PROGRAM{RM_GLK, 20, false, false, false, false, 100, 1};
+inline constexpr reading::Manner PROGRAM{RM_GLK, 20, false, false, false, 100, 1};
 
 bool has_program();
 std::unique_ptr<reading::Reader> program_reader();

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <numeric>
 #include <vector>
 
 namespace reading {
@@ -39,17 +40,26 @@ std::vector<Taps> taps(int count, float factor)
     return all;
 }
 
+// The first and the last pixel go on to both sides.
+std::vector<float> row_with_margins(Pix *grey, int y, int margin)
+{
+    const int width = pixGetWidth(grey);
+    const l_uint32 *line = pixGetData(grey) + ptrdiff_t(y) * pixGetWpl(grey);
+    std::vector<float> row(size_t(width + 2 * margin));
+    for (int x = -margin; x < width + margin; ++x)
+        row[size_t(x + margin)] = float(GET_DATA_BYTE(line, std::clamp(x, 0, width - 1)));
+    return row;
+}
+
 // Each row as wide as the new picture.
 std::vector<float> widen(Pix *grey, int width, float factor)
 {
-    const int oldWidth = pixGetWidth(grey), height = pixGetHeight(grey);
+    const int height = pixGetHeight(grey);
     const std::vector<Taps> columns = taps(width, factor);
-    std::vector<float> row(size_t(oldWidth + 2 * TAPS)), rows(size_t(width) * size_t(height));
+    std::vector<float> rows(size_t(width) * size_t(height));
     float *next = rows.data();
     for (int y = 0; y < height; ++y) {
-        const l_uint32 *line = pixGetData(grey) + ptrdiff_t(y) * pixGetWpl(grey);
-        for (int x = -TAPS; x < oldWidth + TAPS; ++x)
-            row[size_t(x + TAPS)] = float(GET_DATA_BYTE(line, std::clamp(x, 0, oldWidth - 1)));
+        const std::vector<float> row = row_with_margins(grey, y, TAPS);
         for (const Taps &column : columns) {
             const float *old = &row[size_t(column.first + TAPS)];
             const auto &w = column.weights;
@@ -57,6 +67,19 @@ std::vector<float> widen(Pix *grey, int width, float factor)
         }
     }
     return rows;
+}
+
+// The weights of the pixels around one, which are 1 together.
+std::vector<float> bell_curve(float spread)
+{
+    const int reach = int(std::ceil(2 * spread));
+    std::vector<float> weights;
+    for (int i = -reach; i <= reach; ++i)
+        weights.push_back(std::exp(float(-i * i) / (2 * spread * spread)));
+    const float sum = std::accumulate(weights.begin(), weights.end(), 0.0f);
+    for (float &weight : weights)
+        weight /= sum;
+    return weights;
 }
 
 } // namespace
@@ -90,6 +113,34 @@ PixPtr enlarge_twice(Pix *picture)
     const PixPtr grey(pixConvertTo8(picture, 0)), smooth(pixConvolve(grey.get(), soft, 8, 1));
     kernelDestroy(&soft);
     return made(pixScaleGray2xLI(smooth.get()));
+}
+
+PixPtr blur(Pix *picture, float pixels)
+{
+    const std::vector<float> bell = bell_curve(pixels);
+    const int reach = int(bell.size() / 2);
+    const PixPtr grey(pixConvertTo8(picture, 0));
+    const int width = pixGetWidth(grey.get()), height = pixGetHeight(grey.get());
+    const auto add = [=](float weight, const float *from, float *to) {
+        for (int x = 0; x < width; ++x)
+            to[x] += weight * from[x];
+    };
+    std::vector<float> rows(size_t(width) * size_t(height));
+    for (int y = 0; y < height; ++y) {
+        const std::vector<float> row = row_with_margins(grey.get(), y, reach);
+        for (size_t i = 0; i < bell.size(); ++i)
+            add(bell[i], &row[i], &rows[size_t(y) * size_t(width)]);
+    }
+    PixPtr soft = made(pixCreate(width, height, 8));
+    for (int y = 0; y < height; ++y) {
+        std::vector<float> sums(size_t(width), 0.5f);
+        for (int i = -reach; i <= reach; ++i)
+            add(bell[size_t(i + reach)], &rows[size_t(std::clamp(y + i, 0, height - 1)) * size_t(width)], sums.data());
+        auto *const line = reinterpret_cast<uint8_t *>(pixGetData(soft.get()) + ptrdiff_t(y) * pixGetWpl(soft.get()));
+        std::ranges::transform(sums, line, [](float sum) { return uint8_t(sum); });
+    }
+    pixEndianByteSwap(soft.get());
+    return soft;
 }
 
 } // namespace reading

@@ -47,8 +47,10 @@ std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const 
     std::vector<std::vector<SeenLine>> seen; // of each picture, in pieces
     std::vector<Grid> pixels;
     for (const Picture *picture : pictures) {
-        const PixPtr larger = mode.scale > 1 ? enlarge_twice(picture->pix()) : nullptr;
-        seen.push_back(see_line(larger ? larger.get() : picture->pix(), picture->left(), picture->top(), larger ? 2 : 1,
+        const PixPtr soft = mode.blur > 0 ? blur(picture->pix(), mode.blur) : nullptr;
+        Pix *const pix = soft ? soft.get() : picture->pix();
+        const PixPtr larger = mode.scale > 1 ? enlarge_twice(pix) : nullptr;
+        seen.push_back(see_line(larger ? larger.get() : pix, picture->left(), picture->top(), larger ? 2 : 1,
                                 picture->line(), model.network->height()));
         for (SeenLine &piece : seen.back())
             pixels.push_back(std::move(piece.pixels));

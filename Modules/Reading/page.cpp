@@ -351,25 +351,25 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     const std::vector<LineShape> shapes = measure_lines(zone.ink, parts);
     struct Drawn {
         size_t line;
-        int height;
         std::unique_ptr<Picture> picture;
         bool isSure = false;
     };
     std::vector<Drawn> drawn;
     std::vector<const Picture *> pictures;
+    std::vector<int> heights; // of their letters
     for (size_t i = 0; i < parts.size(); ++i) {
         const int height = median_height(zone.ink, parts[i].blobs);
         if (is_crowd_of_specks(zone.ink, parts[i].blobs) || shapes[i].capital < UNREADABLE)
             continue;
-        drawn.push_back({lineOf[i], height, std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
+        drawn.push_back({lineOf[i], std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
         drawn.back().picture->set_line(shapes[i]);
         pictures.push_back(drawn.back().picture.get());
+        heights.push_back(height);
     }
     std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
-    for (size_t i = 0; i < drawn.size(); ++i) {
-        read[i] = look_again(reader, *pictures[i], std::move(read[i]), mode, drawn[i].height, stop);
+    look_again(reader, pictures, heights, mode, stop, read);
+    for (size_t i = 0; i < drawn.size(); ++i)
         drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
-    }
     size_t last = SIZE_MAX; // of which something was read
     for (size_t i = 0; i < drawn.size(); ++i) {
         const bool inText =
@@ -394,17 +394,14 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
 }
 
 BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
-                    const Manner &manner, const StopTest &stop)
+                    const StopTest &stop)
 {
     std::vector<uint32_t> blobs;
     for (const TextLine &line : found)
         blobs.insert(blobs.end(), line.blobs.begin(), line.blobs.end());
-    const int height = median_height(zone.ink, blobs);
     if (is_crowd_of_specks(zone.ink, blobs))
         return {};
-    const Picture picture = draw(zone, blobs);
-    std::vector<CharacterLine> lines =
-        manner.secondLook ? read_carefully(reader, picture, mode, height, stop) : reader.read(picture, mode, stop);
+    std::vector<CharacterLine> lines = reader.read(draw(zone, blobs), mode, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
     auto shares = lines.empty() ? std::vector<std::vector<uint32_t>>() : share_blobs(lines, zone.ink, found);
     return {std::move(lines), std::move(shares)};
@@ -462,8 +459,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                                 const Manner &manner, const StopTest &stop)
 {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
-    auto [lines, shares] = manner.linesAlone ? read_lines(reader, zone, found, mode, stop)
-                                             : read_block(reader, zone, found, mode, manner, stop);
+    auto [lines, shares] =
+        manner.linesAlone ? read_lines(reader, zone, found, mode, stop) : read_block(reader, zone, found, mode, stop);
     for (CharacterLine &line : lines)
         use_known_letters(line, mode.languages);
     if (lines.empty())

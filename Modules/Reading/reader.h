@@ -73,6 +73,7 @@ struct ReadingMode {
     int resolution = 300;
     bool singleLetter = false; // the picture holds one large letter
     float scale = 1;           // read at this size: 2, or a fraction
+    float blur = 0;            // first, by so many pixels
     bool others = false;       // also tell what else the characters may be, which takes a third longer
     bool hasty = false;        // shapes: poor print in half the time, with fewer letters right
 
@@ -88,15 +89,14 @@ struct Manner {
     bool loadsAhead;  // before there is a page; else with a thread's first piece of one
     bool linesAlone;  // sees each line by itself
     bool greys;       // reads shades of grey better than black and white
-    bool secondLook;  // small letters gain from being enlarged
     // A letter has no doubt from this confidence on, and so much more for each per cent below.
     float sure, doubtPerCent;
 };
 
-inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, true, 99.6f, 25};
+inline constexpr Manner NETWORKS{RM_KEL, 6, true, true, true, 99.6f, 25};
 // Shapes are learnt from line to line. Below 70 per cent one letter in three is wrong, above 88 one in a hundred and
 // fifty, however sure the reader says it is.
-inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, false, 88, 3.5f};
+inline constexpr Manner SHAPES{RM_MTX, 12, false, false, false, 88, 3.5f};
 
 // Thrown when the models for a page's languages cannot be loaded.
 struct NoModel {};

@@ -1069,6 +1069,61 @@ TEST_CASE("letters of a coarse scan are read, also those of a typewriter, which 
     }
 }
 
+TEST_CASE("grey print is read that a copier has drawn with dots")
+{
+    constexpr int DOT = 2; // pixels
+    const std::u32string text = U"Charge Initiation Date 05/28/2015 15:36 Statute 895.03";
+    for (const double points : {11, 12}) {
+        CAPTURE(points);
+        Sheet sheet(1700, 300, 200);
+        sheet.font(URW + "NimbusSans-Regular.otf", points);
+        sheet.write(text);
+        for (int y = 0; y < sheet.height(); y += DOT)
+            for (int x = DOT - y % (2 * DOT); x < sheet.width(); x += 2 * DOT)
+                sheet.rule(x, y, DOT, DOT, 0);
+        const ReadPage page(sheet, true);
+        CHECK(page.text() == ascii(text));
+    }
+}
+
+TEST_CASE("a single mark on a blank page is no letter")
+{
+    const SIZE ovals[] = {{36, 65}, {48, 85}};
+    for (const SIZE &oval : ovals) { // with a slit
+        CAPTURE(oval.cx);
+        Sheet sheet(300, 300, 300);
+        for (int y = 0; y < oval.cy; ++y) {
+            const double fromMiddle = 2.0 * y / oval.cy - 1;
+            const int half = int(oval.cx / 2.0 * std::sqrt(1 - fromMiddle * fromMiddle));
+            sheet.rule(150 - half, 100 + y, 2 * half + 1, 1);
+        }
+        sheet.rule(150, 100, 4, oval.cy / 2, 0);
+        Page page(sheet, true);
+        page.add_whole_page();
+        CHECK(ZovRecognize(page, ".") == ZOV_OCR_NO_TEXT);
+    }
+}
+
+TEST_CASE("a small value of a form keeps its colon, and an amount its minus sign")
+{
+    struct Case {
+        const char *font;
+        double points;
+        int resolution;
+        std::u32string value;
+    };
+    const Case cases[] = {{"NimbusSans-Regular.otf", 10, 150, U": Oil"}, {"C059-Roman.otf", 7, 200, U"-4.87"}};
+    for (const Case &c : cases) {
+        CAPTURE(c.font);
+        Sheet sheet(5 * c.resolution, 2 * c.resolution, c.resolution);
+        sheet.font(URW + c.font, c.points);
+        sheet.write(U"The price is known");
+        sheet.newline();
+        sheet.write(c.value);
+        CHECK(ReadPage(sheet).text() == "The price is known " + ascii(c.value));
+    }
+}
+
 TEST_CASE("a faint dash is no space")
 {
     Sheet sheet(1600, 300, 300);
