@@ -142,24 +142,29 @@ float height_of_letters(const Ink &ink)
 
 } // namespace
 
-void take_out_dashed_sides(Ink &ink)
+std::vector<Box> take_out_dashed_sides(Ink &ink)
 {
     constexpr float HIGH = 0.7f, WIDE = 0.35f; // of a letter's height, at most
     constexpr int LEAST_HEIGHT = 3;            // of a side, in heights of a letter
     constexpr size_t FEWEST = 8;               // dashes
+    constexpr float DOTS_APART = 0.4f;         // of a letter's height: commas below each other are farther
     const float typical = height_of_letters(ink);
-    DashedSides<Box> sides;
+    DashedSides<Box> sides(DOTS_APART * typical);
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) { // they come from top to bottom
         const Box &box = ink.blobs[i].box;
         if (float(box.height()) <= HIGH * typical && float(box.width()) <= WIDE * typical)
             sides.add(i, box);
     }
     std::vector<bool> isDash(ink.blobs.size());
+    std::vector<Box> dashes;
     for (const DashedSides<Box>::Side &side : sides.all())
         if (side.dashes.size() >= FEWEST && float(side.length()) >= LEAST_HEIGHT * typical)
-            for (const uint32_t dash : side.dashes)
+            for (const uint32_t dash : side.dashes) {
                 isDash[dash] = true;
+                dashes.push_back(ink.blobs[dash].box);
+            }
     drop_blobs(ink, isDash);
+    return dashes;
 }
 
 std::vector<Box> take_out_frames(Ink &ink)

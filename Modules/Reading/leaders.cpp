@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <iterator>
 
 #include "chr.h"
 #include "lines.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
@@ -187,15 +189,37 @@ bool belongs_to(const Box &speck, const Leader &leader)
     return speck.top >= dot.top - NEAR && speck.bottom <= dot.bottom + NEAR;
 }
 
+struct Rows {
+    int first, last;
+};
+
+// Where dots at the feet of a line lie, for each of its letters. Those below, where only tails reach, are a ruling line: grey ones
+// come dotted out of copiers and fax machines.
+std::vector<Rows> rows_of_dots(const ReadLine &line)
+{
+    constexpr size_t AROUND = 3; // letters
+    std::vector<Rows> rows;
+    for (size_t letter = 0; letter < line.size(); ++letter) {
+        std::vector<int> tops, bottoms;
+        for (size_t i = letter - std::min(letter, AROUND); i < std::min(line.size(), letter + AROUND + 1); ++i) {
+            tops.push_back(line[i].box.top);
+            bottoms.push_back(line[i].box.bottom);
+        }
+        const int top = median(std::move(tops)), bottom = median(std::move(bottoms));
+        rows.push_back({top, bottom + (bottom - top) / 4});
+    }
+    return rows;
+}
+
 // Pixels between a leader and the nearest letter at its height; INT_MAX when the line passes above or below.
-int distance(const ReadLine &line, const Leader &leader)
+int distance(const ReadLine &line, const std::vector<Rows> &rows, const Leader &leader)
 {
     const int middle = (leader.front().top + leader.front().bottom) / 2;
     int least = INT_MAX;
-    for (const ReadLetter &letter : line)
-        if (middle >= letter.box.top && middle <= letter.box.bottom + letter.box.height() / 4)
+    for (size_t i = 0; i < line.size(); ++i)
+        if (middle >= rows[i].first && middle <= rows[i].last)
             least = std::min(least,
-                             std::max(leader.front().left - letter.box.right, letter.box.left - leader.back().right));
+                             std::max(leader.front().left - line[i].box.right, line[i].box.left - leader.back().right));
     return least;
 }
 
@@ -280,13 +304,23 @@ std::vector<Leader> take_out_leaders(Ink &ink)
 
 void put_back_leaders(const std::vector<Leader> &leaders, std::vector<ReadLine> &lines)
 {
+    if (leaders.empty())
+        return;
+    std::vector<std::vector<Rows>> rows;
+    std::ranges::transform(lines, std::back_inserter(rows), rows_of_dots);
     for (const Leader &leader : leaders) {
-        const auto home = std::min_element(lines.begin(), lines.end(), [&](const ReadLine &a, const ReadLine &b) {
-            return distance(a, leader) < distance(b, leader);
-        });
-        if (home != lines.end() && distance(*home, leader) != INT_MAX)
-            for (const Leader &part : parts_beside_letters(leader, *home))
-                insert(part, *home);
+        size_t home = 0;
+        int least = INT_MAX;
+        for (size_t i = 0; i < lines.size(); ++i)
+            if (const int apart = distance(lines[i], rows[i], leader); apart < least) {
+                home = i;
+                least = apart;
+            }
+        if (least == INT_MAX)
+            continue;
+        for (const Leader &part : parts_beside_letters(leader, lines[home]))
+            insert(part, lines[home]);
+        rows[home] = rows_of_dots(lines[home]);
     }
 }
 

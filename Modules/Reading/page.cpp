@@ -639,7 +639,8 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
         boxes.insert(boxes.end(), others.back().boxes.begin(), others.back().boxes.end());
         const std::vector<Box> frames = take_out_frames(ink);
         removed.insert(removed.end(), frames.begin(), frames.end());
-        take_out_dashed_sides(ink);
+        const std::vector<Box> dashes = take_out_dashed_sides(ink);
+        removed.insert(removed.end(), dashes.begin(), dashes.end());
         const std::vector<Box> typed = take_out_typed_rules(ink, jobs[i].cells);
         removed.insert(removed.end(), typed.begin(), typed.end());
         others.back().leaders = take_out_leaders(ink);

@@ -155,6 +155,39 @@ TEST_CASE("the dashed sides of a coupon are no letters, and colons below each ot
     CHECK(letters_read(page) == letters_set(sheet));
 }
 
+TEST_CASE("the dotted lines between the cells of a table are no letters")
+{
+    constexpr int DOT = 2, STEP = 6, ROW = 40; // pixels
+    Sheet sheet(1000, 500, 200);
+    sheet.font(URW + "NimbusSans-Regular.otf", 9);
+    for (int row = 0; row < 9; ++row) {
+        sheet.move(120, 80 + ROW * row);
+        sheet.write(U"Jacky Springer, happy");
+        sheet.move(520, 80 + ROW * row);
+        sheet.write(U"(203) 569");
+        for (int x = 100; x < 800; x += STEP)
+            sheet.rule(x, 91 + ROW * row, DOT, DOT);
+    }
+    for (int y = 50; y < 91 + 8 * ROW; y += STEP)
+        for (const int x : {100, 500, 800})
+            sheet.rule(x, y, DOT, DOT);
+    const ReadPage page(sheet, true);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
+TEST_CASE("commas below each other are no dotted line, however closely the rows stand")
+{
+    constexpr int ROW = 33; // pixels
+    Sheet sheet(700, 600, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+    for (int row = 0; row < 14; ++row) {
+        sheet.move(120, 80 + ROW * row);
+        sheet.write(row % 2 ? U"1,776.20" : U"2,312.22");
+    }
+    const ReadPage page(sheet, true);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
 TEST_CASE("tall thin brackets are no strokes of a frame")
 {
     Sheet sheet(1600, 300, 300);
