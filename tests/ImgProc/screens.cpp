@@ -136,6 +136,21 @@ TEST_CASE("a grey scan loses the dots of its tints, and no letter")
     }
 }
 
+TEST_CASE("print beside a tint stays as sharp as it was")
+{
+    constexpr int BESIDE = 24; // pixels
+    const PixPtr tinted = print_tint(set_text(WIDTH, HEIGHT).get(), 85, std::numbers::pi / 4);
+    const std::unique_ptr<CImage> page = grey_image(tinted.get(), 0);
+    const std::shared_ptr<CImage> even = without_dots(page.get());
+    REQUIRE(even);
+    const Bitmap before = bitmap_of(*page), after = bitmap_of(*even);
+    int changed = 0;
+    for (int y = 0; y < HEIGHT / 4 - BESIDE; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            changed += before.line(y)[x] != after.line(y)[x];
+    CHECK(changed == 0);
+}
+
 TEST_CASE("pages without print on tints stay as they are")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT), picture = in_dots(photograph().get());

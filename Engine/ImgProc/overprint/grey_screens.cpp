@@ -188,19 +188,26 @@ bool Screens::reaches(int column, int row) const
 void Screens::clear_from(CImage &greys) const
 {
     constexpr double SPREADS = 210; // are an inch
+    constexpr int GRAIN = 6;        // levels
     const LockedPixels to(&greys);
     const int resolution = plausible_resolution(greys.XRes());
     const std::vector<uint8_t> blurred = blur_grey(to, greys.Bounds(), resolution / SPREADS);
     const Ground ground(blurred, to.width, to.height, resolution);
     const int paper = level_of_paper(*this, ground, to.width, to.height);
     const std::array<uint16_t, 256> gains = gains_for(paper);
+    const int white = paper - GRAIN;
     for (int top = 0; top < to.height; top += CELL)
         for (int left = 0; left < to.width; left += CELL) {
             if (!reaches(left / CELL, top / CELL))
                 continue;
+            // Paper shows between the dots of a pale tint, too. Beside others it tells where print stays sharp.
+            const int pale = near(left / CELL, top / CELL, 2, [&](int x, int y) {
+                return is_screen(x, y) && ground.at(x * CELL + CELL / 2, y * CELL + CELL / 2) >= white;
+            });
             for (int y = top; y < std::min(top + CELL, to.height); ++y)
                 for (int x = left; x < std::min(left + CELL, to.width); ++x)
-                    to.line(y)[x] = uint8_t(std::min(paper, blurred[size_t(y) * size_t(to.width) + size_t(x)] *
-                                                                gains[ground.at(x, y)] / 256));
+                    if (const uint8_t level = ground.at(x, y); pale || level < white)
+                        to.line(y)[x] = uint8_t(
+                            std::min(paper, blurred[size_t(y) * size_t(to.width) + size_t(x)] * gains[level] / 256));
         }
 }
