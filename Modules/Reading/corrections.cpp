@@ -28,6 +28,7 @@
 #include "raised_marks.h"
 #include "repeated_letters.h"
 #include "rings.h"
+#include "serifs.h"
 #include "signs.h"
 #include "signs_of_page.h"
 #include "spaces.h"
@@ -59,6 +60,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_stops_taken_for_figures(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
+    {all_letters, [](LineRead &l) { join_serifs(l.letters); }},
     {all_letters_in_black, [](LineRead &l) { read_faint_tails(l.letters); }},
     // From here on words are known (startsWord).
     {always, [](LineRead &l) { correct_spaces(l.letters, l.ink, l.blobs); }},

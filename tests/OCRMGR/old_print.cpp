@@ -1,0 +1,59 @@
+// Print of old books, and its wear.
+#include "page.h"
+
+namespace {
+
+constexpr const char *ROMAN = "NimbusRoman-Regular.otf";
+
+class BookLine : public Sheet {
+public:
+    explicit BookLine(const std::string &type = ROMAN) : Sheet(2000, 500, 300), type_(type) { font(URW + type, 11); }
+    // What is written next stands so many pixels behind the last letter.
+    void leave(int gap) { move(letters.back().right + gap, letters.front().baseline); }
+    void write_larger(const std::u32string &text, double points)
+    {
+        font(URW + type_, points);
+        write(text);
+        font(URW + type_, 11);
+    }
+
+private:
+    std::string type_;
+};
+
+std::string words_of(const Page &page)
+{
+    std::string text;
+    for (const LETTER &letter : page.letters()) {
+        if (letter.spaces && !text.empty())
+            text += ' ';
+        append_utf8(text, letter.code);
+    }
+    return text;
+}
+
+} // namespace
+
+TEST_CASE("a T whose serifs hang down has no quotation mark")
+{
+    BookLine line("C059-Roman.otf");
+    line.write(U"It is used at once.");
+    line.leave(24);
+    line.write(U"The first one is of cane.");
+    line.leave(24);
+    line.write(U"They are sold.");
+    line.leave(24);
+    line.write(U"These strips are thin.");
+    for (const SetLetter &letter : line.letters)
+        if (letter.unicode == U'T')
+            for (int y = 0; y < 12; ++y)
+                for (const int x : {letter.left - y / 2, letter.right + y / 2 - 4})
+                    line.rule(x, letter.top + y, 4, 1);
+    CHECK(words_of(ReadPage(line)) ==
+          "It is used at once. The first one is of cane. They are sold. These strips are thin.");
+
+    BookLine narrow;
+    narrow.font(URW + "NimbusSansNarrow-Regular.otf", 8);
+    narrow.write(U"It is late. \u2018There are none,\u2019 said he");
+    CHECK(words_of(ReadPage(narrow)) == "It is late. \u2018There are none,\u2019 said he");
+}
