@@ -57,3 +57,19 @@ TEST_CASE("a T whose serifs hang down has no quotation mark")
     narrow.write(U"It is late. \u2018There are none,\u2019 said he");
     CHECK(words_of(ReadPage(narrow)) == "It is late. \u2018There are none,\u2019 said he");
 }
+
+TEST_CASE("stops that look like commas behind figures are told by the commas of the page")
+{
+    BookLine text;
+    text.write(U"1. Daniel, born 1725. 2. Mary, born 1727, and married, in May, Thomas Wright. 3. Rachel. ");
+    text.newline();
+    text.write(U"4. Stephen, who died, without issue, in Rye. 5. Esther. 6. Sarah, born in Rye, and married, ");
+    text.newline();
+    text.write(U"in June, John Owens. 7. Lee.");
+    for (size_t i = 1; i < text.letters.size(); ++i)
+        if (const SetLetter &stop = text.letters[i]; stop.unicode == U'.' && text.letters[i - 1].unicode <= U'9')
+            text.rule(stop.left, stop.bottom, stop.right - stop.left, 2);
+    CHECK(words_of(ReadPage(text))
+              .find("1. Daniel, born 1725. 2. Mary, born 1727, and married, in May, Thomas "
+                    "Wright. 3. Rachel.") == 0);
+}
