@@ -1,5 +1,8 @@
 #include "corrections.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "accents.h"
 #include "address_signs.h"
 #include "brackets.h"
@@ -46,6 +49,12 @@ bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
 bool all_letters_in_black(const LineRead &line) { return all_letters(line) && !line.hasShades; }
 bool signs(const LineRead &line) { return allows_signs(line.allowed); }
 bool underscores(const LineRead &line) { return line.allowed.empty() || line.allowed.find('_') != line.allowed.npos; }
+bool has_no_thin_spaces(const LineRead &line)
+{
+    constexpr std::string_view WITH_THEM[] = {"fra", "rus", "ukr", "bel", "bul"};
+    return std::ranges::none_of(
+        WITH_THEM, [&](std::string_view language) { return line.languages.find(language) != line.languages.npos; });
+}
 
 struct LineCorrection {
     bool (*when)(const LineRead &);
@@ -67,6 +76,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {signs, [](LineRead &l) { read_list_sign(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { correct_brackets(l.letters); }},
     {always, [](LineRead &l) { correct_signs(l.letters, l.allowed); }},
+    {has_no_thin_spaces, [](LineRead &l) { join_thin_spaces(l.letters); }},
     {always, [](LineRead &l) { correct_address_signs(l.letters, l.allowed); }},
     {all_letters, [](LineRead &l) { read_name_initials(l.letters); }},
     {all_letters, [](LineRead &l) { read_colons_between_figures(l.letters); }},

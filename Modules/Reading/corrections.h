@@ -20,11 +20,12 @@ struct LineRead {
     const Ink &ink;
     const std::vector<uint32_t> &blobs; // those of the line
     const Bitmap &page;
-    bool hasShades;             // of the page; else it is black and white
-    const std::string &allowed; // characters; all when empty
-    ReadFigures read_figures;   // whole pieces of ink
-    ReadFigures read_part;      // also cut out of one
-    ReadFigures read_letters;   // whole pieces of ink, as letters of all kinds
+    bool hasShades;               // of the page; else it is black and white
+    const std::string &languages; // names of models, joined by +
+    const std::string &allowed;   // characters; all when empty
+    ReadFigures read_figures;     // whole pieces of ink
+    ReadFigures read_part;        // also cut out of one
+    ReadFigures read_letters;     // whole pieces of ink, as letters of all kinds
 };
 
 void correct_line(LineRead &line);

@@ -486,6 +486,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                       shares[i],
                       *zone.page,
                       !zone.shades->empty(),
+                      mode.languages,
                       mode.allowed,
                       [&](const Box &box) { return read_whole(reader, zone, box, figures, stop); },
                       [&](const Box &box) { return read_part(reader, zone, box, figures, stop); },

@@ -34,6 +34,25 @@ std::string words_of(const Page &page)
 
 } // namespace
 
+TEST_CASE("thin spaces before signs and around dashes part nothing, but whole ones do")
+{
+    constexpr int THIN = 6;
+    BookLine line;
+    line.write(U"the people were satisfied");
+    line.leave(THIN);
+    line.write(U"; and the king said to them : \u201CCome to me");
+    line.leave(THIN);
+    line.write(U"\u2014");
+    line.leave(THIN);
+    line.write(U"all of you\u201D");
+    CHECK(words_of(ReadPage(line)) ==
+          "the people were satisfied; and the king said to them : \u201CCome to me\u2014all of you\u201D");
+
+    BookLine common("C059-Roman.otf");
+    common.write(U"The committee \u2014 which met on Monday \u2014 agreed that a != b");
+    CHECK(words_of(ReadPage(common)) == "The committee \u2014 which met on Monday \u2014 agreed that a != b");
+}
+
 TEST_CASE("a T whose serifs hang down has no quotation mark")
 {
     BookLine line("C059-Roman.otf");
