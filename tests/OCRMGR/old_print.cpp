@@ -53,6 +53,15 @@ TEST_CASE("thin spaces before signs and around dashes part nothing, but whole on
     CHECK(words_of(ReadPage(common)) == "The committee \u2014 which met on Monday \u2014 agreed that a != b");
 }
 
+TEST_CASE("words that stand close are parted where they make no word together")
+{
+    BookLine line;
+    line.write(U"bestowed upon it the name of that town, as");
+    line.leave(7);
+    line.write(U"soon as they could reach an answer");
+    CHECK(words_of(ReadPage(line)) == "bestowed upon it the name of that town, as soon as they could reach an answer");
+}
+
 TEST_CASE("a T whose serifs hang down has no quotation mark")
 {
     BookLine line("C059-Roman.otf");
@@ -91,4 +100,16 @@ TEST_CASE("stops that look like commas behind figures are told by the commas of 
     CHECK(words_of(ReadPage(text))
               .find("1. Daniel, born 1725. 2. Mary, born 1727, and married, in May, Thomas "
                     "Wright. 3. Rachel.") == 0);
+}
+
+TEST_CASE("names stay whole behind a j in tight lines")
+{
+    constexpr int TIGHT = 7;
+    BookLine line("URWBookman-Light.otf");
+    line.write(U"from");
+    for (const std::u32string word : {U"Viljandi", U"to", U"the", U"other", U"town", U"and", U"home"}) {
+        line.leave(TIGHT);
+        line.write(word);
+    }
+    CHECK(words_of(ReadPage(line)) == "from Viljandi to the other town and home");
 }
