@@ -294,12 +294,12 @@ private:
                (next == line_.size() || line_[next].character.startsWord || is_any_of(line_[next], U".,;:)/"));
     }
 
-    // Higher than small letters, as the end of a broken "e" or "v" is not.
+    // Higher than small letters, as the end of a broken "e", "v" or "y" is not.
     bool may_be_exponent(const Box &box, size_t unit) const
     {
         constexpr float TOP = 0.85f; // heights of a tall letter
         return has_height(box) && is_high(box, unit) && ends_unit(unit) &&
-               float(line_[unit].box.bottom - box.top) > TOP * tall_;
+               lift(unit) * tall_ + float(line_[unit].box.bottom - box.top) > TOP * tall_;
     }
 
     template <class MayBe>

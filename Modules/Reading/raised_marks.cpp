@@ -20,18 +20,19 @@ bool may_be_figure(const PlacedLetter &letter, float lift, float tall)
     return lift > RAISED && own > LEAST && own < MOST && MISTAKEN.find(letter.character.code) != MISTAKEN.npos;
 }
 
-// A degree sign and a mark in a circle look like a small 0, quotation marks like 66 and 99, an asterisk like nothing.
+// A degree sign and a mark in a circle look like a small 0, quotation marks like 66, 99 and 33, an asterisk like nothing.
 // No figure of a number may be overlooked. What is as low as a quotation mark has to be a figure without doubt.
 bool are_sure(const std::vector<PlacedLetter> &figures, const PlacedLetter &sign, float tall)
 {
     constexpr std::u32string_view QUOTES = U"'\"\u2018\u2019\u201C\u201D";
-    constexpr std::u32string_view ALIKE = U"69";
+    constexpr std::u32string_view ALIKE = U"69", ROUND = U"369"; // one, and two of them
     constexpr float SURE = 90, SURE_OF_LOW = 98.9f;
     constexpr float LOW = 0.55f, WIDEST = 0.9f; // heights of a tall letter; of its height
     const Box &box = sign.box;
     const float sure = float(box.height()) < LOW * tall ? SURE_OF_LOW : SURE;
+    const bool isPair = figures.size() == 2 && is_any_of(figures[0], ROUND) && is_any_of(figures[1], ROUND);
     if (QUOTES.find(sign.character.code) != QUOTES.npos && !figures.empty() &&
-        ALIKE.find(figures.front().character.code) != ALIKE.npos)
+        (isPair || ALIKE.find(figures.front().character.code) != ALIKE.npos))
         return false;
     return !figures.empty() && figures.front().character.code != U'0' &&
            float(box.width()) < WIDEST * float(box.height()) * float(figures.size()) &&
@@ -82,7 +83,9 @@ void read_raised_marks(std::vector<PlacedLetter> &line, const ReadFigures &read)
             line[i].character.code = dagger;
             continue;
         }
-        if (!may_be_figure(line[i], lift, tall))
+        const bool isInWord =
+            i + 1 < line.size() && !line[i + 1].character.startsWord && is_small(line[i + 1].character.code);
+        if (!may_be_figure(line[i], lift, tall) || (isInWord && is_any_of(line[i], U"'\u2019")))
             continue;
         std::vector<PlacedLetter> figures = read(line[i].box);
         if (!are_sure(figures, line[i], tall))

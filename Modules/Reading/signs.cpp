@@ -92,7 +92,7 @@ bool has_two_strokes(const PlacedLetter &letter)
 // As large and at the same height: beside one stroke of a double mark, that is the other, read as a sign.
 bool are_twins(const PlacedLetter &a, const PlacedLetter &b)
 {
-    const std::u32string_view mistaken = U"\u00A2\u00A9<>(){}[]*%&+=~^\u00B0";
+    const std::u32string_view mistaken = U"\u00A2\u00A9<>(){}[]*%&+=~^\u00B0?2379";
     if (mistaken.find(a.character.code) == mistaken.npos && mistaken.find(b.character.code) == mistaken.npos)
         return false;
     const int tolerance = std::max(1, a.box.height() / 6);

@@ -102,6 +102,24 @@ TEST_CASE("stops that look like commas behind figures are told by the commas of 
                     "Wright. 3. Rachel.") == 0);
 }
 
+TEST_CASE("a broken y has no exponent, and high quotation marks are no figures")
+{
+    BookLine broken("P052-Roman.otf");
+    broken.write(U"they were persuaded by the dragoman who was not very old.");
+    for (const SetLetter &letter : broken.letters)
+        if (letter.unicode == U'y')
+            broken.rule(letter.left + 13, letter.top + 7, 2, 8, 0);
+    CHECK(words_of(ReadPage(broken)) == "they were persuaded by the dragoman who was not very old.");
+
+    BookLine quoted;
+    quoted.write(U"who was not very old.");
+    quoted.move(quoted.letters.back().right + 2, quoted.letters.back().baseline + 7);
+    quoted.write_larger(U"\u201D", 18);
+    quoted.leave(12);
+    quoted.write(U"He went");
+    CHECK(words_of(ReadPage(quoted)) == "who was not very old.\u201D He went");
+}
+
 TEST_CASE("names stay whole behind a j in tight lines")
 {
     constexpr int TIGHT = 7;
