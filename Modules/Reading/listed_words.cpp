@@ -18,9 +18,12 @@ struct Touching {
 constexpr Touching TOUCHING[] = {{U'm', U"rn"}, {U'm', U"nt"}, {U'm', U"tu"}, {U'm', U"in"},
                                  {U'k', U"lt"}, {U'h', U"li"}, {U'b', U"fi"}};
 
-// The least that the network must give to a letter in the place of another, to one that looks the same, to a letter in the place
-// of two, and to two in the place of one, of which it sees next to nothing.
-constexpr float OTHER = 0.02f, SAME = 0.0005f, JOINED = 0.001f, PARTED = 0.00001f;
+// The least that the network must give to a letter in the place of another, also in a long word, which is seldom one letter away
+// from another by chance, to one that looks the same, to a letter in the place of two, and to two in the place of one, of which it
+// sees next to nothing.
+constexpr float OTHER = 0.02f, OTHER_IN_LONG = 0.003f, SAME = 0.0005f, JOINED = 0.001f, PARTED = 0.00001f;
+constexpr float BEYOND_DOUBT = 0.999f; // what is read so is right, be it a name or a rare word that no list has
+constexpr size_t LONG = 7;             // letters
 
 bool is_listed(const Model &model, const std::vector<int> &word)
 {
@@ -49,6 +52,13 @@ bool is_stroke(char16_t letter) { return letter == u'I' || letter == u'l'; }
 bool may_look_the_same(char16_t letter, char16_t other)
 {
     return (letter == u'c' && other == u'e') || (is_stroke(letter) && is_stroke(other));
+}
+
+// A c closes in a dark scan, and a slanted J has the top of an F. Short names are often one such letter away from another word:
+// "Loeke" and "Wiek".
+bool may_have_changed(char16_t letter, char16_t other, bool inLong)
+{
+    return (letter == u'e' && other == u'c' && inLong) || (letter == u'F' && other == u'J');
 }
 
 // Accents are seen better than the lists know them: "Crème" is not there, "Creme" is. A capital is told from a small letter by
@@ -94,10 +104,13 @@ public:
            std::span<const ReadSign> read)
         : model_(model)
     {
+        size_t letters = 0;
         for (const ReadSign &sign : read) {
+            letters += letter_of(model.signs[size_t(sign.sign)]) != 0;
             word_.push_back(sign.sign);
             likelihoods_.push_back(likelihoods_of(model, seen, allowed, sign));
         }
+        isLong_ = letters >= LONG;
     }
 
     Change best()
@@ -119,7 +132,17 @@ private:
             if (const float likelihood = likelihoods_[place][sign]; likelihood >= SAME)
                 if (const char16_t other = letter_of(model_.signs[sign]);
                     other && may_be_taken_for(own, other, place == 0))
-                    offer({place, 1, {int(sign)}}, likelihood / (may_look_the_same(own, other) ? SAME : OTHER));
+                    offer({place, 1, {int(sign)}}, likelihood / least_for(place, own, other));
+    }
+
+    // What the network must give to another letter than its own.
+    float least_for(size_t place, char16_t own, char16_t other) const
+    {
+        if (may_look_the_same(own, other))
+            return SAME;
+        if (likelihoods_[place][size_t(word_[place])] >= BEYOND_DOUBT)
+            return OTHER;
+        return may_have_changed(own, other, isLong_) ? SAME : isLong_ ? OTHER_IN_LONG : OTHER;
     }
 
     // "ffi" and "ffl" are narrow as one piece of type, and read as "fi" and "fl".
@@ -168,6 +191,7 @@ private:
     const Model &model_;
     std::vector<int> word_;
     std::vector<std::vector<float>> likelihoods_; // of all signs, at each place
+    bool isLong_;
     Change best_;
     float likelihood_ = 0;
 };

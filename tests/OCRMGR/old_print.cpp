@@ -120,6 +120,18 @@ TEST_CASE("a broken y has no exponent, and high quotation marks are no figures")
     CHECK(words_of(ReadPage(quoted)) == "who was not very old.\u201D He went");
 }
 
+TEST_CASE("a c that closes in a dark scan is no e")
+{
+    BookLine line;
+    line.font(URW + ROMAN, 10);
+    line.write(U"The Patriarch accepted the violence of a character and his prudence concerning the fanatical success");
+    for (const SetLetter &letter : line.letters)
+        if (letter.unicode == U'c')
+            line.rule(letter.left + 4, letter.top + 7, letter.right - letter.left - 5, 1);
+    CHECK(words_of(ReadPage(line)) ==
+          "The Patriarch accepted the violence of a character and his prudence concerning the fanatical success");
+}
+
 TEST_CASE("names stay whole behind a j in tight lines")
 {
     constexpr int TIGHT = 7;
@@ -130,4 +142,11 @@ TEST_CASE("names stay whole behind a j in tight lines")
         line.write(word);
     }
     CHECK(words_of(ReadPage(line)) == "from Viljandi to the other town and home");
+}
+
+TEST_CASE("names and rare words stay though a list has others that look like them")
+{
+    BookLine line("NimbusSans-Regular.otf");
+    line.write(U"Loeke Matie saw toea and frae on the floe of Linek at KILBURN");
+    CHECK(words_of(ReadPage(line)) == "Loeke Matie saw toea and frae on the floe of Linek at KILBURN");
 }
