@@ -241,6 +241,36 @@ void read_lone_capitals(std::vector<PlacedLetter> &line)
     }
 }
 
+// Its foot is as broad as its head; that of a T is narrower.
+bool has_foot_of_capital_i(const PlacedLetter &letter)
+{
+    constexpr float EVEN = 0.12f, WIDEST = 0.65f; // of the foot; of its height
+    const std::vector<InkRow> rows = rows_of(letter);
+    const size_t serif = std::max<size_t>(1, rows.size() / 6);
+    const auto widest = [&](std::span<const InkRow> part) {
+        int width = 0;
+        for (const InkRow &row : part)
+            width = std::max(width, row.width());
+        return float(width);
+    };
+    const float head = widest(std::span(rows).first(serif)), foot = widest(std::span(rows).last(serif));
+    return std::abs(head - foot) <= EVEN * foot && float(letter.box.width()) <= WIDEST * float(rows.size());
+}
+
+// "\u201CI have" and "\u201CIt is" come out as "\u201CT have" and "\u201CTt is".
+void read_first_capitals(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view BEHIND = U"tnfs"; // It, In, If, Is
+    for (size_t i = 0; i < line.size(); ++i) {
+        const bool isFirst = i == 0 || line[i].character.startsWord ||
+                             (is_quotation_mark(line[i - 1].character.code) && line[i - 1].character.startsWord);
+        const bool mayBeWord =
+            i + 1 == line.size() || line[i + 1].character.startsWord || is_any_of(line[i + 1], BEHIND);
+        if (is_any_of(line[i], U"T") && isFirst && mayBeWord && has_foot_of_capital_i(line[i]))
+            line[i].character.code = U'I';
+    }
+}
+
 // Without a dot an i is none.
 bool is_upright_stroke(const PlacedLetter &letter)
 {
@@ -944,6 +974,7 @@ void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed)
         read_numerals(line);
         read_inner_capitals(line);
         read_lone_capitals(line);
+        read_first_capitals(line);
     }
     if (allowed.empty() || allowed.find('1') != allowed.npos) {
         read_unopened_brackets(line);

@@ -150,3 +150,17 @@ TEST_CASE("names and rare words stay though a list has others that look like the
     line.write(U"Loeke Matie saw toea and frae on the floe of Linek at KILBURN");
     CHECK(words_of(ReadPage(line)) == "Loeke Matie saw toea and frae on the floe of Linek at KILBURN");
 }
+
+TEST_CASE("an I behind a quotation mark is no T")
+{
+    BookLine line("C059-Roman.otf");
+    line.write(U"he says, \u201CI can go\u201D \u201CIt is even so\u201D \u201CI am not\u201D");
+    for (const SetLetter &letter : line.letters)
+        if (letter.unicode == U'I') { // with broad serifs
+            for (const int y : {letter.top, letter.bottom - 3})
+                line.rule(letter.left - 3, y, letter.right - letter.left + 6, 3);
+            for (const int x : {letter.left - 3, letter.right + 1})
+                line.rule(x, letter.top, 2, 6);
+        }
+    CHECK(words_of(ReadPage(line)) == "he says, \u201CI can go\u201D \u201CIt is even so\u201D \u201CI am not\u201D");
+}
