@@ -34,6 +34,7 @@ struct PageLook {
     bool faint = false; // it was cut a little darker, because the layout needs the white between the columns
     // The pattern of its paper or the print of its other side was left out, which parts of the page do not show either.
     bool patterned = false;
+    bool thinStrokes = false; // hardly wider than a pixel: it was cut nearer to its paper, as its parts have to be
 };
 
 // ImgConvert2BW with local thresholds. A page that lost the dots of its tints is tinted: its paler print is no pattern.
@@ -47,6 +48,7 @@ bool is_tinted_by_dots(CImage *page);
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);
 // The negative of white print on a shade: nothing shows through there.
 ZOVERR convert_negative(CImage *negative, uint16_t brightness, int32_t enhancement, CImage *out);
+constexpr uint16_t NEAR_PAPER = 75; // brightness at which faint letters and thin strokes come out whole
 // A part of a faint page, to be read: letters worn in places come out whole, and somewhat bolder than the layout likes them.
 ZOVERR convert_faint_part(CImage *part, int32_t enhancement, CImage *out);
 

@@ -76,6 +76,21 @@ TEST_CASE("faint print comes out whole, noise on blank paper does not come out")
     CHECK(black < 1600 * 2200 / 1000);
 }
 
+TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole")
+{
+    const PixPtr thin(pixThinConnected(set_text(1600, 2200).get(), L_THIN_FG, 8, 0)), scan(pixScaleToGray2(thin.get()));
+    const auto marks = [](Pix *page) {
+        l_int32 count = 0;
+        pixCountConnComp(page, 8, &count);
+        return count;
+    };
+    CImage result;
+    PageLook look;
+    REQUIRE(convert_and_judge(grey_image(from_pix(scan.get())).get(), 50, IMG_RESENH_NO, &result, look, false) ==
+            ZOV_OK);
+    CHECK(marks(to_pix(bitmap_of(result)).get()) < marks(thin.get()) * 11 / 10);
+}
+
 TEST_CASE("the pale stripes of a table stay white, however few letters stand beside them")
 {
     const Bitmap print = from_pix(scan(set_text(800, 250).get(), 0).get());

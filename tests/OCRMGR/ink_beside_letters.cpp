@@ -425,3 +425,9 @@ TEST_CASE("a line to write on that is set in underscores spoils no word beside i
     const std::string line(20, '_');
     CHECK(page.text() == "Signature " + line + " Date " + line);
 }
+
+TEST_CASE("fine dots between the cells of a coarse scan are no strokes")
+{
+    CHECK(ReadPage(QV_TEST_DATA "/dotted_cells.png").text() ==
+          "Item No. Time Ratio Iron B.29 11:17 6:1 Tin A.24 6:14 4:7");
+}

@@ -32,8 +32,9 @@ constexpr uint32_t DOUBLED = 64, ONE_AND_A_HALF = 128, RECOGNITION = 0x10000, CL
 constexpr uint32_t CLEANED_PAGE = 256; // a 1-bit one, in the bits that hosts see
 constexpr uint32_t FAINT = 0x40000;
 constexpr uint32_t LOOKED_FOR_DOTS = 0x80000;
-constexpr uint32_t FOUND =
-    FAINT | BINMODE_PATTERN_LEFT_OUT | BINMODE_EVEN_TINTS | LOOKED_FOR_DOTS | BINMODE_JOINED_DOTS; // no settings
+constexpr uint32_t THIN_STROKES = 0x100000;
+constexpr uint32_t FOUND = FAINT | THIN_STROKES | BINMODE_PATTERN_LEFT_OUT | BINMODE_EVEN_TINTS | LOOKED_FOR_DOTS |
+                           BINMODE_JOINED_DOTS; // no settings
 
 constexpr int32_t LOW_RESOLUTION = 150, MIDDLE_RESOLUTION = 200, DESPECKLE_RESOLUTION = 280;
 
@@ -322,9 +323,9 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         (joined && !bilevel && !join_evenly(even ? *even : image, *made, enhancement)) ||
         (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
-    return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) |
-                                    (even ? BINMODE_EVEN_TINTS : 0) | (joinsDots ? LOOKED_FOR_DOTS : 0) |
-                                    (joined ? BINMODE_JOINED_DOTS : 0));
+    return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.thinStrokes ? THIN_STROKES : 0) |
+                                    (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) | (even ? BINMODE_EVEN_TINTS : 0) |
+                                    (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
 }
 
 // The first lines are cut before the page's shades are known. Of letters they lose a little, of single dots half.
@@ -401,8 +402,9 @@ CImage *BinCache::recognition() const
     const bool inchHigh = image.Width() >= image.XRes() && image.Height() >= image.YRes();
     if (image.BitsPerPixel() >= 8 && inchHigh && settings.binarization == IMG_CONV_AUTO && !joined &&
         !(found & BINMODE_PATTERN_LEFT_OUT))
-        binarize_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement,
-                       found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN, even ? stamps_over_print(&image) : nullptr);
+        binarize_zones(*bin, source, found & THIN_STROKES ? NEAR_PAPER : uint16_t(settings.brightness),
+                       settings.resolutionEnhancement, found & FAINT ? Paper::FAINT_PRINT : Paper::PLAIN,
+                       even ? stamps_over_print(&image) : nullptr);
     if (!even && join_needle_zones(*bin, source, uint16_t(settings.brightness), settings.resolutionEnhancement))
         bin->binKey_ |= BINMODE_JOINED_DOTS;
     if (settings.invert == IMG_INVERT_AUTO)

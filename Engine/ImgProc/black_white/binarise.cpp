@@ -1,8 +1,10 @@
 // Whole images to black and white: all of them run through the line converter or its local thresholds.
 
 #include <algorithm>
+#include <bit>
 
 #include "IMG/image_calls.h"
+#include "IMG/marks.h"
 #include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
@@ -11,13 +13,13 @@
 #include "ImgProc/black_white/stronger_print.h"
 #include "ImgProc/page_for_reading.h"
 #include "ImgProc/turning/other_side.h"
+#include "bit_words.h"
 #include "imgproc.h"
 #include "rects.h"
 
 namespace {
 
 constexpr int SMALL_PRINT = 60; // of its letters side by side are an inch
-constexpr int NEAR_PAPER = 75;  // brightness at which faint letters come out whole
 
 LineConversion conversion_of(const CImage *image, int mode, int brightness)
 {
@@ -96,6 +98,62 @@ bool shows_faint_print(CImage *image, const LineConversion &conversion, int brig
     if (isPrint)
         check(out->Attach(*faint));
     return isPrint;
+}
+
+// Common print has none that are a pixel of the scan wide. `twice`: the page has two for each of these.
+bool has_thin_strokes(CImage *page, bool twice)
+{
+    constexpr int STEP = 8;  // lines
+    constexpr int PART = 20; // of the strokes
+    const LockedPixels pixels(page);
+    const int bytes = (pixels.width + 7) / 8;
+    int all = 0, thin = 0;
+    for (int y = 0; y < pixels.height; y += STEP) {
+        const uint8_t *const line = pixels.line(y);
+        uint64_t before = 0, word = load_word(line, bytes);
+        for (int at = 0; at < bytes; at += 8) {
+            const uint64_t after = at + 8 < bytes ? load_word(line + at + 8, bytes - at - 8) : 0;
+            const uint64_t starts = word & ~(word >> 1 | before << 63);
+            const uint64_t second = word << 1 | after >> 63, third = word << 2 | after >> 62;
+            all += std::popcount(starts);
+            thin += std::popcount(starts & ~(twice ? second & third : second));
+            before = word;
+            word = after;
+        }
+    }
+    return PART * thin > all;
+}
+
+// Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
+// and paper. The letters are in pieces then, and nearer to the paper these grow together: there are fewer marks, and more of
+// those that could be letters stand in lines.
+bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &found, CImage *out)
+{
+    constexpr size_t FEWER = 90; // percent of the marks
+    constexpr int MORE = 110;    // percent of the share in lines
+    constexpr int DOTS = 2;      // times as many letters: the dots of ruling lines have grown to their size
+    if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
+        return false;
+    LineConversion bolder = conversion;
+    bolder.brightness = NEAR_PAPER;
+    const std::unique_ptr<CImage> whole(check(out->ImageConstructor(0)));
+    Found again = convert_once(image, bolder, whole.get());
+    const auto marks_on = [](CImage *page) {
+        std::vector<RECT> marks;
+        check(add_marks(page, nullptr, marks));
+        return marks.size();
+    };
+    if (100 * marks_on(whole.get()) >= FEWER * marks_on(out))
+        return false;
+    LetterCount letters(out, SMALL_PRINT);
+    const Letters before = letters.on(out, nullptr), after = letters.on(whole.get(), nullptr);
+    if (after.all > DOTS * before.all ||
+        int64_t{100} * after.inLines * before.all <= int64_t{MORE} * before.inLines * after.all)
+        return false;
+    conversion = std::move(bolder);
+    found = std::move(again);
+    check(out->Attach(*whole));
+    return true;
 }
 
 bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, CImage *out)
@@ -199,17 +257,20 @@ bool may_have(const PaperPattern &pattern, Ground ground)
     return ground == Ground::Tinted ? pattern.even && pattern.everywhere : ground != Ground::Plain;
 }
 
-PageLook convert(CImage *image, const LineConversion &conversion, int faintBrightness, CImage *out,
-                 Ground ground = Ground::Thin)
+// What the layout and the letters are read from, `isRead`, is looked at for thin strokes that were lost.
+PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, CImage *out,
+                 Ground ground = Ground::Thin, bool isRead = false)
 {
     Found found = convert_once(image, conversion, out);
+    // Where all print is faint, it is cut once more anyway, and so that white stays between the columns.
+    const bool thinStrokes = isRead && !found.faintPrint && cut_thin_strokes_whole(image, conversion, found, out);
     if ((ground == Ground::Thin && clear_other_side(image, conversion, found, out)) ||
         (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out)))
-        return {.patterned = true};
+        return {.patterned = true, .thinStrokes = thinStrokes};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
-        return {.faint = true};
+        return {.faint = true, .thinStrokes = thinStrokes};
     convert_on_grounds(image, conversion, std::move(found.grounds), out);
-    return {};
+    return {.thinStrokes = thinStrokes};
 }
 
 // An image that could not be filled is left empty.
@@ -231,7 +292,8 @@ ZOVERR convert_for_reading(CImage *image, int brightness, int faintBrightness, i
         LineConversion conversion = conversion_of(image, IMG_CONV_AUTO, brightness);
         conversion.enhancement = enhancement;
         conversion.palePrint = true;
-        look = convert(image, conversion, faintBrightness, out, ground);
+        look = convert(image, conversion, faintBrightness, out, ground,
+                       ground == Ground::Thin || ground == Ground::Tinted);
     });
 }
 
