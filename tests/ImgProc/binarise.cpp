@@ -76,6 +76,28 @@ TEST_CASE("faint print comes out whole, noise on blank paper does not come out")
     CHECK(black < 1600 * 2200 / 1000);
 }
 
+TEST_CASE("beside the black border of a scan faint print is kept, and what shows through the sheet is not")
+{
+    constexpr int WIDTH = 800, HEIGHT = 1100, BORDER = 60, CONTRAST = 28;
+    for (const bool isBehind : {false, true}) {
+        CAPTURE(isBehind);
+        const PixPtr clean = set_text(WIDTH, HEIGHT);
+        if (isBehind)
+            pixFlipLR(clean.get(), clean.get());
+        Bitmap page = from_pix(scan(clean.get(), 0).get());
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                page.line(y)[x] = std::min(x, y) < BORDER ? 0 : uint8_t(248 - CONTRAST * (235 - page.line(y)[x]) / 175);
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        for (const RECT &border : {RECT{0, 0, WIDTH, BORDER}, RECT{0, 0, BORDER, HEIGHT}})
+            CHECK(result.ClearRect(&border));
+        const double found = agreement(to_pix(bitmap_of(result)).get(), clean.get());
+        CHECK((isBehind ? found < 0.05 : found > 0.7));
+    }
+}
+
 TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole")
 {
     const PixPtr thin(pixThinConnected(set_text(1600, 2200).get(), L_THIN_FG, 8, 0)), scan(pixScaleToGray2(thin.get()));

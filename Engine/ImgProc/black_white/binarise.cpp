@@ -34,7 +34,8 @@ LineConversion conversion_of(const CImage *image, int mode, int brightness)
 }
 
 struct Found {
-    bool faintPrint; // most cells lack the contrast of ordinary print
+    bool faintPrint;  // most cells lack the contrast of ordinary print
+    bool partlyFaint; // others do not, but may have nothing but dark marks
     std::vector<uint8_t> grounds;
     PaperPattern pattern;
     std::vector<CutCell> palePage; // its cells, if it has pale print
@@ -49,7 +50,8 @@ Found convert_once(CImage *image, const LineConversion &conversion, CImage *out)
             converter.take(pixels.line(y));
     }
     converter.finish(out);
-    return {converter.found_faint_print(), converter.grounds(), converter.pattern(), converter.pale_page()};
+    return {converter.found_faint_print(), converter.found_partly_faint_print(), converter.grounds(),
+            converter.pattern(), converter.pale_page()};
 }
 
 void convert_on_grounds(CImage *image, LineConversion conversion, std::vector<uint8_t> grounds, CImage *out)
@@ -156,6 +158,20 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
     return true;
 }
 
+// Beside the strokes of a pen, a stamp or the scanner's black border, print that is faint all over the page would vanish.
+// Without it there are hardly any letters: where a page has others, what is faint may be a pattern.
+bool is_lost_beside_dark_marks(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
+{
+    LetterCount letters(out, SMALL_PRINT);
+    const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
+    convert_faint(image, conversion, brightness, faint.get());
+    const Letters without = letters.on(out, nullptr), with = letters.on(faint.get(), nullptr);
+    if (with.inLines <= 2 * without.inLines || !is_print(with, without))
+        return false;
+    check(out->Attach(*faint));
+    return true;
+}
+
 bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, CImage *out)
 {
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
@@ -195,7 +211,7 @@ std::vector<RECT> in_size(std::vector<RECT> places, SIZE from, SIZE to)
 }
 
 // What shows through the paper is far paler than ink, but pale print of this side may be hardly darker.
-// `cut` is the page in black and white; only where all print is faint may some be missing.
+// `cut` is the page in black and white; only where print is faint may some be missing.
 PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const Found &found, CImage *cut)
 {
     constexpr int HALFWAY = 50; // from ink to paper: soft letters stay apart
@@ -203,7 +219,7 @@ PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const Fou
     const std::unique_ptr<CImage> ink(check(ImageNew()));
     const std::vector<CutCell> &cells = found.palePage;
     convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
-    if (!found.faintPrint && !may_show_other_side(*cut, *ink))
+    if (!found.faintPrint && !found.partlyFaint && !may_show_other_side(*cut, *ink))
         return {};
     const SIZE size = cut->Size();
     const std::unique_ptr<CImage> stronger = with_stronger_print(*image, cells, size.cx);
@@ -257,15 +273,18 @@ bool may_have(const PaperPattern &pattern, Ground ground)
     return ground == Ground::Tinted ? pattern.even && pattern.everywhere : ground != Ground::Plain;
 }
 
-// What the layout and the letters are read from, `isRead`, is looked at for thin strokes that were lost.
+// What the layout and the letters are read from, `isRead`, is looked at for faint print and thin strokes that were lost.
 PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, CImage *out,
                  Ground ground = Ground::Thin, bool isRead = false)
 {
     Found found = convert_once(image, conversion, out);
     // Where all print is faint, it is cut once more anyway, and so that white stays between the columns.
     const bool thinStrokes = isRead && !found.faintPrint && cut_thin_strokes_whole(image, conversion, found, out);
-    if ((ground == Ground::Thin && clear_other_side(image, conversion, found, out)) ||
-        (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out)))
+    if (ground == Ground::Thin && clear_other_side(image, conversion, found, out))
+        return {.patterned = true, .thinStrokes = thinStrokes};
+    if (isRead && found.partlyFaint && is_lost_beside_dark_marks(image, conversion, faintBrightness, out))
+        return {.faint = true, .thinStrokes = thinStrokes};
+    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out))
         return {.patterned = true, .thinStrokes = thinStrokes};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true, .thinStrokes = thinStrokes};

@@ -42,6 +42,8 @@ public:
     void finish(CImage *out);
     // Once finished: the page should be converted again, for faint print.
     bool found_faint_print() const { return local_ && local_->is_faint(); }
+    // Once finished: what is dark on the page may be no print, and its print faint.
+    bool found_partly_faint_print() const { return local_ && local_->is_partly_faint(); }
     // Once finished: thresholds for another conversion of the page, whose grounds came out in patches. Mostly empty.
     std::vector<uint8_t> grounds() const { return local_ ? local_->better_thresholds() : std::vector<uint8_t>(); }
     // Once finished: what is all over its paper.

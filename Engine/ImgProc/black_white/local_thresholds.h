@@ -42,6 +42,8 @@ public:
 
     // Most of the print on the page lacks the contrast of ordinary print.
     bool is_faint() const { return faintCells_ >= FEWEST_FAINT && contrastCells_ < faintCells_ / 2; }
+    // So much does that the rest may be a pen's, a stamp's or the scanner's border.
+    bool is_partly_faint() const { return faintCells_ - contrastCells_ >= std::max(FEWEST_FAINT, contrastCells_ / 4); }
 
     // Once finished: those of even grounds, if the page should be cut again with them.
     std::vector<uint8_t> better_thresholds() const
