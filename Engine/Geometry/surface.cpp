@@ -42,8 +42,9 @@ void clear(IMG3D &record)
 }
 
 // A side that leads away from the camera looks shorter than it is. It gets its length back, and the other one keeps its
-// scale, so that letters are neither squeezed nor small. `centre` lies where the transform leaves it.
-void restore_proportions(CTransform &t, const CTPoint &centre, double lens)
+// scale, so that letters are neither squeezed nor small. `centre` lies where the transform leaves it. Answers how many times
+// longer the text lines are than they looked.
+double restore_proportions(CTransform &t, const CTPoint &centre, double lens)
 {
     const CTMap &m = t.forward;
     struct Unit {
@@ -59,6 +60,7 @@ void restore_proportions(CTransform &t, const CTPoint &centre, double lens)
     CTransform stretch;
     stretch.Stretch(scale / across.real, scale / down.real, centre.x, centre.y);
     t = t * stretch;
+    return across.real / across.seen;
 }
 
 // The box of the corrected page; false when it cannot be one.
@@ -177,7 +179,10 @@ ZOVERR SearchPosMark(IMG3D &record)
     record.uncorrected = !solved;
     if (!solved)
         return ZOV_OK;
-    restore_proportions(t, record.centre, LENS * std::max(record.work->Width(), record.work->Height()));
+    constexpr double SEEN_ASIDE = 1.002; // by 4 degrees; letters that are narrow without it were printed so
+    if (restore_proportions(t, record.centre, LENS * std::max(record.work->Width(), record.work->Height())) <
+        SEEN_ASIDE)
+        return ZOV_OK;
     return flat([&] {
         CTransform stretch;
         stretch.Stretch(1 / missing_width(record, t), 1, record.centre.x, record.centre.y);

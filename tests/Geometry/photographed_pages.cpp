@@ -32,8 +32,12 @@ struct View {
 };
 
 const View VIEWS[] = {
-    {"from below", 0.25, 0, 0}, {"from the left", 0, -0.2, 1},      {"from a corner", 0.2, 0.2, -3},
-    {"turned", 0, 0, 9},        {"squeezed", 0, 0.2, 0, 0.55, 0.1}, // only its letters tell
+    {"from below", 0.25, 0, 0},
+    {"from the left", 0, -0.2, 1},
+    {"from a corner", 0.2, 0.2, -3},
+    {"turned", 0, 0, 9},
+    {"squeezed", 0, 0.2, 0, 0.55, 0.1}, // only its letters tell
+    {"squeezed, hardly from the left", 0, 0.05, 0, 0.55, 0.12},
 };
 
 void photograph(const View &view, int depth, CImage &image)
@@ -126,6 +130,16 @@ TEST_CASE("photographed pages become flat")
             CHECK(pixels_of(*CImage::CheckHandle(corrected)) == pixels_of(page));
             CHECK(ImgFree(corrected) == ZOV_OK);
         }
+}
+
+TEST_CASE("letters that are printed narrow stay so")
+{
+    CImage photo, page;
+    photograph({"nearly from above", 0, 0.02, 0, 0.55}, 8, photo);
+    IMG3D record{};
+    REQUIRE(Img3DDeskew(&photo, &page, &record) == ZOV_OK);
+    REQUIRE(record.uncorrected == 0);
+    CHECK(page.Width() < 1.1 * photo.Width());
 }
 
 TEST_CASE("a crooked sheet on its side becomes flat")
