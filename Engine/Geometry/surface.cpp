@@ -86,11 +86,11 @@ bool bounds_of_page(const CTransform &t, SIZE size, RECT &box)
 }
 
 // True for a page that was seen from above. Drawing it anew would only cost sharpness, and a sheet that lay crooked on its
-// scanner is turned when it is prepared.
+// scanner is turned when it is prepared. Edges that lean alike are those of ragged text: a camera makes them meet.
 bool lies_flat(const CTransform &t, SIZE size)
 {
     constexpr double LEVEL = 0.006, UPRIGHT = 0.025; // slants of letters disturb less than those of lines
-    constexpr double CROOKED = 0.05;                 // on a scanner, at most
+    constexpr double CROOKED = 0.05;                 // on a scanner, at most; ragged edges, too
     const double w = size.cx, h = size.cy;
     auto way = [&](double u1, double v1, double u2, double v2) {
         CTVector from, to;
@@ -104,8 +104,9 @@ bool lies_flat(const CTransform &t, SIZE size)
     if (top.x <= 0 || bottom.x <= 0 || left.y <= 0 || right.y <= 0)
         return false;
     const double turn = (top.y / top.x + bottom.y / bottom.x) / 2;
-    const auto crooked = [=](const CTVector &side) { return std::abs(side.x / side.y + turn) > UPRIGHT; };
-    return std::abs(turn) <= CROOKED && std::abs(top.y / top.x - turn) <= LEVEL && !crooked(left) && !crooked(right);
+    const double lean = (left.x / left.y + right.x / right.y) / 2;
+    return std::abs(turn) <= CROOKED && std::abs(top.y / top.x - turn) <= LEVEL && std::abs(lean + turn) <= CROOKED &&
+           std::abs(left.x / left.y - lean) <= UPRIGHT;
 }
 
 // Letters that stand below each other as close as in a line look like lines that run down the page. ImageSkewDetect knows

@@ -21,12 +21,13 @@ struct View {
     double upper, left, turn;
     double width = 1;         // of what the camera saw, when its picture was squeezed
     double inaccuracy = 0.04; // of the proportions
+    double lean = 0;          // of the print: each line begins farther aside than the one above
 
     Camera camera() const
     {
         Camera camera({WIDTH, HEIGHT}, upper, left, turn);
-        camera.map = cv::Matx33d(width, 0, 0, 0, 1, 0, 0, 0, 1) * camera.map;
-        camera.size.width = int(camera.size.width * width);
+        camera.map = cv::Matx33d(width, lean, 0, 0, 1, 0, 0, 0, 1) * camera.map;
+        camera.size.width = int(camera.size.width * width + lean * camera.size.height);
         return camera;
     }
 };
@@ -198,6 +199,10 @@ TEST_CASE("a page without text, or without need, stays as it is")
         CHECK(Img3DDeskew(flat.Handle(), &out) == ZOV_OK);
         CHECK(out == nullptr);
     }
+    CImage ragged;
+    photograph({"from above", 0, 0, 0, 1, 0, 0.035}, 8, ragged);
+    CHECK(Img3DDeskew(ragged.Handle(), &out) == ZOV_OK);
+    CHECK(out == nullptr);
 }
 
 TEST_CASE("a measurement keeps what was asked for and makes no page")
