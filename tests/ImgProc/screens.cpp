@@ -151,6 +151,30 @@ TEST_CASE("print beside a tint stays as sharp as it was")
     CHECK(changed == 0);
 }
 
+TEST_CASE("tints are found whatever resolution a file names, and small print in a coarse one is none")
+{
+    const PixPtr tinted = print_tint(set_text(WIDTH, HEIGHT).get(), 65, std::numbers::pi / 4);
+    const PixPtr wide(pixAddBorderGeneral(tinted.get(), 0, WIDTH, 0, 0, 0)); // as scans are
+    const PixPtr soft(pixBlockconv(scan(wide.get(), 0).get(), 1, 1));
+    const PixPtr print(pixRead(QV_PAGES "/city-weekly.tif"));
+    REQUIRE(print);
+    l_uint8 *file = nullptr;
+    size_t size = 0;
+    REQUIRE(pixWriteMemJpeg(&file, &size, PixPtr(pixScaleToGray(print.get(), 0.39F)).get(), 30, 0) == 0);
+    const PixPtr coarse(pixReadMemJpeg(file, size, 0, 1, nullptr, 0));
+    lept_free(file);
+    const auto has_tints = [](Pix *grey, int resolution) {
+        CImage page;
+        fill_page(page, from_pix(grey), 8, resolution);
+        return without_dots(&page) != nullptr;
+    };
+    for (const int resolution : {72, 96, 300}) { // the first two are of programs for screens
+        CAPTURE(resolution);
+        CHECK(has_tints(soft.get(), resolution));
+        CHECK(!has_tints(coarse.get(), resolution));
+    }
+}
+
 TEST_CASE("pages without print on tints stay as they are")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT), picture = in_dots(photograph().get());

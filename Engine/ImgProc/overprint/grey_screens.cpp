@@ -21,9 +21,17 @@ constexpr int CELL = 32; // pixels and lines
 constexpr int APART = 150;    // of them are an inch: from the middle of a dot to the white beside it
 constexpr int DARKER = 24;    // levels
 constexpr int LEAST_DOTS = 5; // percent of the pixels; those of small print have more
-constexpr int EVEN = 12;      // levels: how far paper without dots differs
+constexpr int EVEN = 16;      // levels: how far paper without dots differs, in a coarse JPEG file, too
 constexpr int MOST_EVEN = 15; // percent of the pixels; around small print a quarter
 constexpr int FEW = 2, MANY = 8;
+
+// Programs for screens name less than 100 dpi in their files, whatever made the pixels. Then the page seems wider than any sheet.
+int resolution_of(const CImage &page)
+{
+    constexpr int LEAST = 100, WIDEST = 17; // dpi, inches
+    const int named = std::max(page.XRes(), page.YRes());
+    return plausible_resolution(named < LEAST && page.Width() > WIDEST * named ? 0 : named);
+}
 
 // The paper or tint beneath the print, in squares of some pixels.
 class Ground {
@@ -100,8 +108,7 @@ int level_of_paper(const Screens &screens, const Ground &ground, int width, int 
 } // namespace
 
 Screens::Screens(CImage *page)
-    : page_(page), colour_(page->BitsPerPixel() == 24),
-      apart_(std::max(1, plausible_resolution(std::max(page->XRes(), page->YRes())) / APART)),
+    : page_(page), colour_(page->BitsPerPixel() == 24), apart_(std::max(1, resolution_of(*page) / APART)),
       columns_(page->Width() / CELL), rows_(page->Height() / CELL), dotted_(size_t(columns_) * size_t(rows_))
 {
     look_at_lines(FEW);
@@ -190,7 +197,7 @@ void Screens::clear_from(CImage &greys) const
     constexpr double SPREADS = 210; // are an inch
     constexpr int GRAIN = 6;        // levels
     const LockedPixels to(&greys);
-    const int resolution = plausible_resolution(greys.XRes());
+    const int resolution = resolution_of(greys);
     const std::vector<uint8_t> blurred = blur_grey(to, greys.Bounds(), resolution / SPREADS);
     const Ground ground(blurred, to.width, to.height, resolution);
     const int paper = level_of_paper(*this, ground, to.width, to.height);
