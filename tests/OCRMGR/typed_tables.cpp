@@ -15,6 +15,40 @@ void write_at(Sheet &sheet, int x, int y, const std::string &text)
     sheet.write({text.begin(), text.end()});
 }
 
+// A worn ribbon prints its weave, and its typewriter strikes some letters weakly. The paper is grainy, the scanner soft.
+void wear(Sheet &sheet, const std::u32string &weak, int weave, int paper)
+{
+    constexpr int INK = 150, GRAIN = 28; // levels
+    constexpr int WEAK = 35;             // percent
+    const int width = sheet.width(), height = sheet.height();
+    uint32_t random = 1;
+    const auto below = [&](int most) {
+        random = random * 1664525 + 1013904223;
+        return int((random >> 16) % uint32_t(most));
+    };
+    std::vector<int> ink(size_t(width) * size_t(height), 100), levels(ink.size());
+    for (const SetLetter &letter : sheet.letters)
+        if (weak.find(letter.unicode) != weak.npos)
+            for (int y = letter.top; y < letter.bottom; ++y)
+                std::fill_n(&ink[size_t(y) * size_t(width) + size_t(letter.left)], letter.right - letter.left, WEAK);
+    std::vector<int> threads((size_t(width)));
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            if (x % 2 == 0 && y % 2 == 0)
+                threads[size_t(x / 2)] = 100 - below(weave);
+            const size_t at = size_t(y) * size_t(width) + size_t(x);
+            levels[at] = paper + below(2 * GRAIN) - GRAIN +
+                         (sheet.is_black(x, y) ? INK * ink[at] / 100 * threads[size_t(x / 2)] / 100 : 0);
+        }
+    for (int y = 1; y + 1 < height; ++y)
+        for (int x = 1; x + 1 < width; ++x) {
+            int sum = 0;
+            for (int i = 0; i < 9; ++i)
+                sum += levels[size_t(y + i / 3 - 1) * size_t(width) + size_t(x + i % 3 - 1)];
+            sheet.rule(x, y, 1, 1, uint8_t(std::max(0, sum / 9)));
+        }
+}
+
 } // namespace
 
 TEST_CASE("typed rows keep their commas and tails, and the hyphens between them are no text")
@@ -55,6 +89,15 @@ TEST_CASE("the dot of a small zero touches its ring")
     sheet.write(U"Total 0% supplies 0.72 and 16.80"); // @.72
     const ReadPage page(sheet, true);
     CHECK(page.text() == "Total 0% supplies 0.72 and 16.80");
+}
+
+TEST_CASE("zeros with a dot stay zeros on a coarse scan and on striped paper")
+{
+    CHECK(ReadPage(QV_TEST_DATA "/coarse_dates.png").text() ==
+          "02 MAR TRANSFER ELLISON 02 MAR CARD PAYMENT LAWSON 03 MAR DIRECT DEBIT LAWSON 03 MAR TRANSFER OSBORNE "
+          "04 MAR CHEQUE SANDERS"); // ©2
+    const std::string text = ReadPage(QV_TEST_DATA "/soft_zeros.png").text();
+    CHECK(text.find("0.2177") != text.npos); // 6.2177
 }
 
 TEST_CASE("a colon between two figures is none")
@@ -128,4 +171,40 @@ TEST_CASE("a till leaves room behind its points, and prints no comma in a column
     REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == text);
+}
+
+TEST_CASE("capitals that are even by chance are no typewriter's, and the numbers behind them no single one")
+{
+    Sheet sheet(720, 360, 120);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 9);
+    std::string text;
+    for (const std::u32string line : {U"GRAPHICS SIDEBARS, 291", U"HAPPENS APROPOS, 21, 87, 333",
+                                      U"DEVPATH, 261, 365, 370", U"HALF, 28, 132, 225", U"SKIP, 67, 98, 172"}) {
+        sheet.write(line);
+        sheet.newline();
+        text += (text.empty() ? "" : " ") + ascii(line);
+    }
+    CHECK(ReadPage(sheet, true).text() == text);
+}
+
+TEST_CASE("letters that a typewriter strikes weakly are read, on grainy paper too")
+{
+    const struct {
+        int weave, paper;
+    } cases[] = {{50, 30}, {50, 40}, {90, 30}};
+    for (const auto &c : cases) {
+        CAPTURE(c.weave);
+        CAPTURE(c.paper);
+        Sheet sheet(1560, 560, 300);
+        sheet.margins(80, 1480);
+        sheet.move(80, 110);
+        sheet.font(URW + "NimbusMonoPS-Bold.otf", 12);
+        sheet.write(
+            U"At this moment the desperate father gets up and goes slowly to his wife; he asks her how the little one "
+            U"is. The mother weeps, then she answers with a gesture that means the end. The child coughs, the man "
+            U"opens the wardrobe.");
+        wear(sheet, U"aeos", c.weave, c.paper);
+        const std::string text = ReadPage(sheet, true).text();
+        CHECK(text.find("the desperate father gets up and goes slowly to his wife; he asks her") != text.npos);
+    }
 }

@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "IMG/image_calls.h"
-#include "IMG/marks.h"
 #include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
@@ -15,6 +14,7 @@
 #include "ImgProc/turning/other_side.h"
 #include "bit_words.h"
 #include "imgproc.h"
+#include "medians.h"
 #include "rects.h"
 
 namespace {
@@ -126,31 +126,47 @@ bool has_thin_strokes(CImage *page, bool twice)
     return PART * thin > all;
 }
 
+// Dashes are none: bolder ones would pass for letters in a line.
+std::vector<RECT> find_letters(CImage *page)
+{
+    std::vector<RECT> letters = LetterCount(page, SMALL_PRINT).boxes_on(page, nullptr);
+    std::erase_if(letters, [](const RECT &mark) { return Width(mark) > 2 * Height(mark); });
+    return letters;
+}
+
+// Whole letters are about as high as each other, small ones beside capitals, too.
+bool are_in_pieces(const std::vector<RECT> &letters)
+{
+    std::vector<int> heights;
+    for (const RECT &letter : letters)
+        heights.push_back(Height(letter));
+    const size_t quarter = heights.size() / 4;
+    return !heights.empty() && 4 * value_at(heights, quarter) < 3 * value_at(heights, 3 * quarter);
+}
+
 // Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
-// and paper. The letters are in pieces then, and nearer to the paper these grow together: there are fewer marks, and more of
-// those that could be letters stand in lines.
+// and paper, and so are the letters that a typewriter struck weakly. They are in pieces then, and nearer to the paper these grow
+// together: hardly a letter is missing from the lines, and more of what could be letters stands in them.
 bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &found, CImage *out)
 {
-    constexpr size_t FEWER = 90; // percent of the marks
-    constexpr int MORE = 110;    // percent of the share in lines
-    constexpr int DOTS = 2;      // times as many letters: the dots of ruling lines have grown to their size
+    constexpr int LEAST = 80; // percent of the letters in lines: more are missing where they grow into each other
+    constexpr int MORE = 110; // percent of the share in lines
+    constexpr int DOTS = 3;   // times as many letters: the dots of ruling lines have grown to their size
     if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
+        return false;
+    std::vector<RECT> letters = find_letters(out);
+    if (!are_in_pieces(letters))
+        return false;
+    const PrintLines before(std::move(letters));
+    if (MORE * before.inLines >= 100 * before.letters) // there can be no more
         return false;
     LineConversion bolder = conversion;
     bolder.brightness = NEAR_PAPER;
     const std::unique_ptr<CImage> whole(check(out->ImageConstructor(0)));
     Found again = convert_once(image, bolder, whole.get());
-    const auto marks_on = [](CImage *page) {
-        std::vector<RECT> marks;
-        check(add_marks(page, nullptr, marks));
-        return marks.size();
-    };
-    if (100 * marks_on(whole.get()) >= FEWER * marks_on(out))
-        return false;
-    LetterCount letters(out, SMALL_PRINT);
-    const Letters before = letters.on(out, nullptr), after = letters.on(whole.get(), nullptr);
-    if (after.all > DOTS * before.all ||
-        int64_t{100} * after.inLines * before.all <= int64_t{MORE} * before.inLines * after.all)
+    const PrintLines after(find_letters(whole.get()));
+    if (100 * after.inLines < LEAST * before.inLines || after.letters > DOTS * before.letters ||
+        int64_t{100} * after.inLines * before.letters <= int64_t{MORE} * before.inLines * after.letters)
         return false;
     conversion = std::move(bolder);
     found = std::move(again);
@@ -183,8 +199,10 @@ bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern patter
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
     const Letters with = letters.on(out, nullptr), lost = letters.on_but_not_on(out, clean.get());
-    if (with.inLines > letters.on(clean.get(), nullptr).inLines && 25 * lost.inLines > with.inLines &&
-        2 * lost.inLines > lost.all)
+    const int more = with.inLines - letters.on(clean.get(), nullptr).inLines, among = std::min(more, lost.all);
+    // Those that a typewriter strikes weakly are many, and stand among the others.
+    const int inLines = std::max(lost.inLines, 8 * among > with.inLines ? among : 0);
+    if (more > 0 && 25 * inLines > with.inLines && 2 * inLines > lost.all)
         return false;
     check(out->Attach(*clean));
     return true;

@@ -33,11 +33,16 @@ public:
     {
     }
 
-    Letters on(CImage *image, const RECT *rect)
+    std::vector<RECT> boxes_on(CImage *image, const RECT *rect)
     {
         boxes_.clear();
         check(ImageSegmentationStep(image, rect, visit, yres_ / part_, 0, this));
-        const PrintLines lines(std::move(boxes_));
+        return std::move(boxes_);
+    }
+
+    Letters on(CImage *image, const RECT *rect)
+    {
+        const PrintLines lines(boxes_on(image, rect));
         return {lines.inLines, lines.letters};
     }
 
@@ -45,12 +50,11 @@ public:
     Letters on_but_not_on(CImage *image, CImage *other)
     {
         constexpr int LEFT = 4; // part of their ink
-        boxes_.clear();
-        check(ImageSegmentationStep(image, nullptr, visit, yres_ / part_, 0, this));
+        std::vector<RECT> boxes = boxes_on(image, nullptr);
         const LockedPixels with(image), without(other);
-        std::erase_if(boxes_,
+        std::erase_if(boxes,
                       [&](const RECT &box) { return LEFT * black_pixels(without, box) >= black_pixels(with, box); });
-        const PrintLines lines(std::move(boxes_));
+        const PrintLines lines(std::move(boxes));
         return {lines.inLines, lines.letters};
     }
 
