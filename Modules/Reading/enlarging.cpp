@@ -41,14 +41,13 @@ std::vector<Taps> taps(int count, float factor)
 }
 
 // The first and the last pixel go on to both sides.
-std::vector<float> row_with_margins(Pix *grey, int y, int margin)
+void take_row(Pix *grey, int y, int margin, std::vector<float> &row)
 {
     const int width = pixGetWidth(grey);
     const l_uint32 *line = pixGetData(grey) + ptrdiff_t(y) * pixGetWpl(grey);
-    std::vector<float> row(size_t(width + 2 * margin));
+    row.resize(size_t(width + 2 * margin));
     for (int x = -margin; x < width + margin; ++x)
         row[size_t(x + margin)] = float(GET_DATA_BYTE(line, std::clamp(x, 0, width - 1)));
-    return row;
 }
 
 // Each row as wide as the new picture.
@@ -56,10 +55,10 @@ std::vector<float> widen(Pix *grey, int width, float factor)
 {
     const int height = pixGetHeight(grey);
     const std::vector<Taps> columns = taps(width, factor);
-    std::vector<float> rows(size_t(width) * size_t(height));
+    std::vector<float> row, rows(size_t(width) * size_t(height));
     float *next = rows.data();
     for (int y = 0; y < height; ++y) {
-        const std::vector<float> row = row_with_margins(grey, y, TAPS);
+        take_row(grey, y, TAPS, row);
         for (const Taps &column : columns) {
             const float *old = &row[size_t(column.first + TAPS)];
             const auto &w = column.weights;
@@ -125,9 +124,9 @@ PixPtr blur(Pix *picture, float pixels)
         for (int x = 0; x < width; ++x)
             to[x] += weight * from[x];
     };
-    std::vector<float> rows(size_t(width) * size_t(height));
+    std::vector<float> row, rows(size_t(width) * size_t(height));
     for (int y = 0; y < height; ++y) {
-        const std::vector<float> row = row_with_margins(grey.get(), y, reach);
+        take_row(grey.get(), y, reach, row);
         for (size_t i = 0; i < bell.size(); ++i)
             add(bell[i], &row[i], &rows[size_t(y) * size_t(width)]);
     }

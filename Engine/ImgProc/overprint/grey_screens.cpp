@@ -26,10 +26,9 @@ constexpr int MOST_EVEN = 15; // percent of the pixels; around small print a qua
 constexpr int FEW = 2, MANY = 8;
 
 // Programs for screens name less than 100 dpi in their files, whatever made the pixels. Then the page seems wider than any sheet.
-int resolution_of(const CImage &page)
+int true_resolution(const CImage &page, int named)
 {
     constexpr int LEAST = 100, WIDEST = 17; // dpi, inches
-    const int named = std::max(page.XRes(), page.YRes());
     return plausible_resolution(named < LEAST && page.Width() > WIDEST * named ? 0 : named);
 }
 
@@ -108,7 +107,8 @@ int level_of_paper(const Screens &screens, const Ground &ground, int width, int 
 } // namespace
 
 Screens::Screens(CImage *page)
-    : page_(page), colour_(page->BitsPerPixel() == 24), apart_(std::max(1, resolution_of(*page) / APART)),
+    : page_(page), colour_(page->BitsPerPixel() == 24),
+      apart_(std::max(1, true_resolution(*page, std::max(page->XRes(), page->YRes())) / APART)),
       columns_(page->Width() / CELL), rows_(page->Height() / CELL), dotted_(size_t(columns_) * size_t(rows_))
 {
     look_at_lines(FEW);
@@ -197,7 +197,7 @@ void Screens::clear_from(CImage &greys) const
     constexpr double SPREADS = 210; // are an inch
     constexpr int GRAIN = 6;        // levels
     const LockedPixels to(&greys);
-    const int resolution = resolution_of(greys);
+    const int resolution = true_resolution(greys, greys.XRes());
     const std::vector<uint8_t> blurred = blur_grey(to, greys.Bounds(), resolution / SPREADS);
     const Ground ground(blurred, to.width, to.height, resolution);
     const int paper = level_of_paper(*this, ground, to.width, to.height);
