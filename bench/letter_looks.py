@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""letter_looks.py PACKAGES: measures how letters and figures look in many typefaces, for Modules/Reading/letter_looks.cpp.
+"""letter_looks.py PACKAGES: measures how letters and figures look in many typefaces, for Modules/Reading/print/letter_looks.cpp.
 
 PACKAGES is a folder for the Debian packages with the typefaces, which are fetched once. Of each letter the table keeps a few looks,
 such that its other ones are near to one of them. Needs python3-numpy and python3-pil.
@@ -13,7 +13,7 @@ from PIL import Image, ImageDraw, ImageFont
 
 import packages
 
-TARGET = Path(__file__).resolve().parent.parent / "Modules/Reading/letter_looks.inc"
+TARGET = Path(__file__).resolve().parent.parent / "Modules/Reading/print/letter_looks.inc"
 LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789&@"
 COLUMNS, ROWS, LOOKS = 8, 12, 10  # parts of a shape, as in print_shape.h; of a letter
 ROUNDS = 12

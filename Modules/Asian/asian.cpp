@@ -16,7 +16,7 @@
 #include "imgapi.h"
 #include "imgproc.h"
 #include "open_engine.h"
-#include "reader.h"
+#include "readers/reader.h"
 #include "rects.h"
 #include "zone_reader.h"
 #include "zovcore.h"

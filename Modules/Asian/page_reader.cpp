@@ -10,9 +10,9 @@
 
 #include "Platform/locks.h"
 #include "blobs.h"
-#include "languages.h"
 #include "one_thread.h"
 #include "open_engine.h"
+#include "readers/languages.h"
 #include "utf8.h"
 #include "words.h"
 #include "zovcore.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "pix.h"
-#include "reader.h"
+#include "readers/reader.h"
 
 namespace asian {
 

@@ -6,7 +6,7 @@
 
 #include "page.h"
 #include "pix.h"
-#include "read_piece.h"
+#include "readers/read_piece.h"
 
 namespace asian {
 

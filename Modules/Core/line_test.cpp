@@ -9,7 +9,7 @@
 #include <memory>
 #include <mutex>
 
-#include "languages.h"
+#include "readers/languages.h"
 #include "recognizer.h"
 #include "zovcore.h"
 

@@ -2,7 +2,7 @@
 // be run, not linked.
 #pragma once
 
-#include "reader.h"
+#include "readers/reader.h"
 
 namespace glimmrok {
 

@@ -1,16 +1,24 @@
 // What corrects the letters that the networks read.
 //
 // A correction knows one kind of mistake, tells it by the ink and leaves all other letters as they are. Each has a file of
-// its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. What changes a
-// picture before it is read, or reads it once more, stands in second_look.h; which words the dictionary prefers, in
-// listed_words.h. The networks prefer such words as well, so look first at what reaches correct_line(). Tests read drawn
-// lines: tests/OCRMGR/letters_of_pages.cpp.
+// its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. The files lie in
+// the folder of what they put right:
+//
+//   spaces   Where words begin.
+//   letters  Letters that were taken for others, halved, doubled or lost: capitals, single strokes, accents.
+//   figures  Figures on the line, and the units behind them.
+//   signs    All other signs: stops and commas, brackets, the balls of lists, currencies.
+//   raised   Small print above or below the line: exponents, cents, fractions, references to notes.
+//
+// What changes a picture before it is read, or reads it once more, stands in readers/second_look.h; which words the
+// dictionary prefers, in readers/listed_words.h. The networks prefer such words as well, so look first at what reaches
+// correct_line(). Tests read drawn lines: tests/OCRMGR/letters_of_pages.cpp.
 #pragma once
 
 #include <functional>
 
 #include "page.h"
-#include "place.h"
+#include "print/place.h"
 
 namespace reading {
 

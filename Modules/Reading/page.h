@@ -1,9 +1,19 @@
 // From the zones of a page to their letters.
+//
+// The road goes through four rooms, each of which decides one thing:
+//
+//   lines        Which ink makes a line of text, how the line runs, and how large its letters are.
+//   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them.
+//   print        Which ink belongs to which letter, and how it is printed: its size, weight and slant, with serifs or without.
+//   around_text  What is no letter: the cells of tables, frames, boxes to tick, leaders, drawings. It is taken out of a zone
+//                before its lines are found, and put back when they are read.
+//
+// Five more correct what was read, each one kind of mistake; corrections.h is their guide.
 #pragma once
 
 #include "chr.h"
-#include "place.h"
-#include "shades.h"
+#include "lines/shades.h"
+#include "print/place.h"
 
 namespace reading {
 

@@ -5,14 +5,14 @@
 #include <map>
 #include <optional>
 
+#include "around_text/inner_pictures.h"
 #include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"
-#include "inner_pictures.h"
 #include "joined_dots.h"
-#include "languages.h"
-#include "letters.h"
 #include "page.h"
+#include "print/letter_records.h"
+#include "readers/languages.h"
 #include "stamp_zones.h"
 #include "zovcore.h"
 

@@ -5,8 +5,8 @@
 
 #include "Platform/locks.h"
 #include "engine_abi.h"
-#include "languages.h"
-#include "reader.h"
+#include "readers/languages.h"
+#include "readers/reader.h"
 
 namespace reading {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "languages.h"
+#include "readers/languages.h"
 #include "rects.h"
 
 namespace reading {

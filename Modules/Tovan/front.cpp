@@ -1,7 +1,7 @@
 // The page engine as the program sees it at its start.
 #include "engine_abi.h"
-#include "languages.h"
 #include "late_module.h"
+#include "readers/languages.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 TOVAN_ENTRIES(DECLARE)

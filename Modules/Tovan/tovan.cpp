@@ -6,8 +6,8 @@
 
 #include "chr.h"
 #include "engine.h"
-#include "languages.h"
 #include "open_engine.h"
+#include "readers/languages.h"
 
 #define DECLARE(result, name, arguments) extern "C" QV_EXPORT result name arguments;
 TOVAN_ENTRIES(DECLARE)

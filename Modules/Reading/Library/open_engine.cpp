@@ -5,8 +5,8 @@
 #include <mutex>
 #include <vector>
 
-#include "forks.h"
-#include "languages.h"
+#include "readers/forks.h"
+#include "readers/languages.h"
 
 namespace reading {
 namespace {

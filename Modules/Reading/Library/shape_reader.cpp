@@ -3,10 +3,10 @@
 #include <tesseract/ocrclass.h>
 #include <tesseract/resultiterator.h>
 
-#include "enlarging.h"
 #include "one_thread.h"
 #include "open_engine.h"
-#include "reader.h"
+#include "readers/enlarging.h"
+#include "readers/reader.h"
 #include "utf8.h"
 
 namespace reading {

@@ -1,0 +1,91 @@
+// A row of flat strokes close to each other that runs on from one column to the next, over half of the table and more. A line to
+// write on ends in its cell, and dashes for empty fields stand far apart.
+#include "around_text/typed_rules.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "lines/lines.h"
+
+namespace reading {
+namespace {
+
+using Rule = std::vector<Box>; // its strokes from left to right
+
+std::vector<Box> strokes_of(const Ink &ink)
+{
+    constexpr int FLAT = 3, LOW = 3; // half times as wide as high, a third of the print
+    const int print = typical_height(ink);
+    std::vector<Box> strokes;
+    for (const Blob &blob : ink.blobs)
+        if (const Box &box = blob.box; 2 * box.width() >= FLAT * box.height() && LOW * box.height() < print)
+            strokes.push_back(box);
+    std::ranges::sort(strokes, {}, &Box::left);
+    return strokes;
+}
+
+int middle(const Box &box) { return (box.top + box.bottom) / 2; }
+
+// Single signs may touch the stroke beside them or the one above, and are none then.
+bool goes_on(const Box &last, const Box &next)
+{
+    constexpr int MISSING = 2; // strokes
+    return next.left >= last.right && next.left - last.right <= MISSING * std::min(last.width(), next.width()) &&
+           std::abs(middle(next) - middle(last)) <= std::max(last.height(), next.height()) / 2 + 1;
+}
+
+std::vector<Rule> rows_of(const std::vector<Box> &strokes)
+{
+    std::vector<Rule> rows;
+    for (const Box &stroke : strokes) {
+        const auto row = std::ranges::find_if(rows, [&](const Rule &r) { return goes_on(r.back(), stroke); });
+        if (row == rows.end())
+            rows.push_back({stroke});
+        else
+            row->push_back(stroke);
+    }
+    return rows;
+}
+
+bool crosses(const Rule &rule, const std::vector<TableCell> &cells)
+{
+    Box table;
+    for (const TableCell &cell : cells)
+        table.add(cell.box);
+    const int left = rule.front().left, right = rule.back().right;
+    return 2 * (right - left) > table.width() && std::ranges::any_of(cells, [&](const TableCell &cell) {
+               return cell.box.left > left && cell.box.left < right;
+           });
+}
+
+// One of its strokes, or what is left of some.
+bool belongs_to(const Box &piece, const Rule &rule)
+{
+    constexpr int NEAR = 2; // heights of a stroke: two that touch above each other
+    if (piece.left < rule.front().left || piece.right > rule.back().right)
+        return false;
+    const auto next = std::ranges::lower_bound(rule, piece.left, {}, &Box::left);
+    const Box &stroke = next == rule.end() ? rule.back() : *next;
+    return piece.height() <= (NEAR + 1) * stroke.height() && // a figure on the line is none
+           std::abs(middle(piece) - middle(stroke)) <= NEAR * stroke.height();
+}
+
+} // namespace
+
+std::vector<Box> take_out_typed_rules(Ink &ink, const std::vector<TableCell> &cells)
+{
+    if (cells.empty())
+        return {};
+    std::vector<Rule> rules = rows_of(strokes_of(ink));
+    std::erase_if(rules, [&](const Rule &rule) { return !crosses(rule, cells); });
+    std::vector<Box> removed;
+    std::erase_if(ink.blobs, [&](const Blob &blob) {
+        const bool isPiece = std::ranges::any_of(rules, [&](const Rule &rule) { return belongs_to(blob.box, rule); });
+        if (isPiece)
+            removed.push_back(blob.box);
+        return isPiece;
+    });
+    return removed;
+}
+
+} // namespace reading

@@ -1,0 +1,85 @@
+// The models end a letter where they see another one, and see nothing between two narrow ones that are alike. The ink of the
+// second one then belongs to no letter. Among small letters it may be another one's, whose dot or accent was lost.
+#include "letters/repeated_letters.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+// As large, at the same height and as black.
+bool are_alike(const PlacedLetter &letter, const Blob &blob)
+{
+    int area = 0;
+    for (const Run &run : letter.ink)
+        area += run.right - run.left;
+    const Box &a = letter.box, &b = blob.box;
+    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1 &&
+           10 * std::abs(area - blob.area) <= area;
+}
+
+// "all" comes out as "alll" where the stem of a round a looks like an l. But it is as low as the a.
+bool has_stem_behind(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr size_t THIRD = 3;
+    for (size_t l = i + 1; l <= i + THIRD; ++l)
+        if (l >= line.size() || !is_any_of(line[l], U"l") || line[l].character.startsWord)
+            return false;
+    return is_any_of(line[i], U"a") && line[i + 1].box.top >= line[i].box.top;
+}
+
+} // namespace
+
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    const float tall = tall_height(line);
+    for (uint32_t index : blobs) {
+        const Blob &blob = ink.blobs[index];
+        const int middle = (blob.box.left + blob.box.right) / 2;
+        const auto next = std::ranges::find_if(line, [=](const PlacedLetter &l) { return l.box.right > middle; });
+        if (next == line.begin() || (next != line.end() && next->box.left <= middle))
+            continue;
+        const PlacedLetter &last = *(next - 1);
+        if (!ChrIsAlNum(U2I(char16_t(last.character.code))) || is_small(last.character.code) ||
+            2 * float(last.box.height()) < tall || 3 * (blob.box.left - last.box.right) > last.box.height() ||
+            !are_alike(last, blob))
+            continue;
+        PlacedLetter letter{last.character, blob.box, {}};
+        letter.character.startsWord = false;
+        letter.character.rough = blob.box;
+        const std::span<const Run> runs = ink.runs_of(blob);
+        letter.ink.assign(runs.begin(), runs.end());
+        line.insert(next, std::move(letter));
+    }
+}
+
+void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    constexpr std::u32string_view CAPITALS = U"COSUVWXZ", SMALL = U"cosuvwxz";
+    constexpr float CAPITAL = 0.85f; // tall letters
+    const float tall = tall_height(line);
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        PlacedLetter &letter = line[i];
+        const PlacedLetter &other = line[i + 1];
+        const size_t which = CAPITALS.find(letter.character.code);
+        const bool isCapital = which != CAPITALS.npos && other.character.code == SMALL[which];
+        if (other.character.startsWord || !(isCapital || has_stem_behind(line, i)))
+            continue;
+        const bool isOne = std::ranges::any_of(blobs, [&](uint32_t blob) {
+            const Box &box = ink.blobs[blob].box;
+            return box.left <= letter.box.left && box.right >= other.box.right && box.width() < 2 * box.height();
+        });
+        if (!isOne)
+            continue;
+        letter.box.add(other.box);
+        letter.ink.insert(letter.ink.end(), other.ink.begin(), other.ink.end());
+        if (isCapital && float(letter.box.height()) < CAPITAL * tall)
+            letter.character.code = SMALL[which];
+        line.erase(line.begin() + long(i) + 1);
+    }
+}
+
+} // namespace reading

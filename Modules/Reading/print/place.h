@@ -1,0 +1,56 @@
+// Which ink belongs to which letter.
+//
+// The recognition library tells where a character lies only roughly. place_letters() gives every character of a
+// text line its own ink: blobs are shared out from left to right, and a blob in which letters touch is cut at
+// its thinnest columns. No pixel belongs to two letters, and each box is the box of its ink.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string_view>
+
+#include "readers/reader.h"
+
+namespace reading {
+
+struct PlacedLetter {
+    Character character;
+    Box box; // tight
+    std::vector<Run> ink;
+
+    void take(const Run &run)
+    {
+        ink.push_back(run);
+        box.add({run.left, run.y, run.right, run.y + 1});
+    }
+};
+
+// What stands in a place of the line, by itself, read as figures.
+using ReadFigures = std::function<std::vector<PlacedLetter>(const Box &)>;
+
+inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
+{
+    return codes.find(letter.character.code) != codes.npos;
+}
+inline bool is_figure(const PlacedLetter &letter) { return is_digit(letter.character.code); }
+inline bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
+
+// Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
+// were placed before.
+class LetterWidths {
+public:
+    float of(char32_t code) const;
+    void learn(const std::vector<std::vector<PlacedLetter>> &lines);
+
+private:
+    std::map<char32_t, float> learned_;
+};
+
+// The line's letters in order. Characters without any ink are left out; a word then starts with its next one.
+std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
+                                        const LetterWidths &widths);
+
+// Of a line's tall letters, capitals and those with an ascender; 0 where there are none.
+float tall_height(const std::vector<PlacedLetter> &line);
+
+} // namespace reading

@@ -1,0 +1,236 @@
+// A full stop is square and stands on the line, close behind a letter and with a little room before the next one. A piece
+// of a broken figure has none.
+#include "signs/full_stops.h"
+
+#include <algorithm>
+#include <climits>
+#include <optional>
+
+#include "chr.h"
+
+namespace reading {
+namespace {
+
+struct Print {
+    Box box;
+    std::span<const Run> ink;
+};
+
+Print print_of(const Ink &ink, uint32_t blob) { return {ink.blobs[blob].box, ink.runs_of(ink.blobs[blob])}; }
+
+// Pixels between two prints, in the rows of the first; INT_MAX where the other has no ink beside it.
+int room_between(const Print &stop, const Print &other)
+{
+    int room = INT_MAX;
+    for (const Run &run : other.ink)
+        if (run.y >= stop.box.top && run.y < stop.box.bottom)
+            room = std::min(room, -overlap(run.left, run.right, stop.box.left, stop.box.right));
+    return room;
+}
+
+constexpr float ROOM = 0.15f; // from a stop to the foot of the next letter, in heights of a letter
+
+// In type that gives every letter the same room a stop stands halfway between two letters.
+bool is_halfway(float behind, float ahead)
+{
+    constexpr float FARTHEST = 0.7f, UNEVEN = 0.15f; // heights of a letter
+    return behind <= FARTHEST && std::abs(behind - ahead) <= UNEVEN;
+}
+
+// `next` is empty behind the last letter of a line.
+bool is_stop(const Print &stop, const Print &last, const Print &next, int height, float leastRoom = ROOM)
+{
+    constexpr int THINNEST = 2;                                                  // pixels
+    constexpr float SMALLEST = 0.08f, LARGEST = 0.33f, CLOSE = 0.4f, ON = 0.07f; // heights of a letter
+    constexpr float HANGING = 0.2f;                                              // of a 7 over it
+    constexpr float APART = 0.3f;                                                // from letter to letter
+    const Box &box = stop.box;
+    const auto [least, most] = std::minmax({box.width(), box.height()});
+    const auto of_height = [=](int length) { return float(length) / float(height); };
+    const auto is_on_line = [&](const Box &letter) {
+        return std::abs(box.bottom - letter.bottom) <= std::max(1, int(ON * float(height)));
+    };
+    const float behind = of_height(box.left - last.box.right), ahead = of_height(next.box.left - box.right);
+    return least >= THINNEST && of_height(least) >= SMALLEST && of_height(most) <= LARGEST &&
+           most - least <= std::max(1, least / 3) && (is_on_line(last.box) || is_on_line(next.box)) &&
+           behind >= -HANGING && (behind <= CLOSE || (!next.ink.empty() && is_halfway(behind, ahead))) &&
+           room_between(stop, last) > 0 &&
+           (next.ink.empty() ||
+            (of_height(next.box.left - last.box.right) >= APART && of_height(room_between(stop, next)) >= leastRoom));
+}
+
+constexpr int READABLE = 14; // pixels of a figure; a tail has one in smaller print
+
+// A comma reaches below the line on which at least one of both figures stands; old-style ones may hang as low.
+bool is_comma(const Print &comma, const Print &last, const Print &next)
+{
+    constexpr float SHORTEST = 0.2f, LONGEST = 0.5f, BROADEST = 0.3f; // heights of a figure
+    constexpr float DEEP = 0.06f, DEEPEST = 0.35f, HIGHEST = 0.3f;    // its foot below the line, its top above it
+    const float height = float(std::max(last.box.height(), next.box.height()));
+    const int line = std::min(last.box.bottom, next.box.bottom);
+    const auto is_within = [=](int length, float least, float most) {
+        return float(length) >= least * height && float(length) <= most * height;
+    };
+    const Box &box = comma.box;
+    return height >= READABLE && is_within(box.height(), SHORTEST, LONGEST) && is_within(box.width(), 0, BROADEST) &&
+           box.height() > box.width() && is_within(box.bottom - line, DEEP, DEEPEST) &&
+           float(line - box.top) <= HIGHEST * height && room_between(comma, last) > 0 && room_between(comma, next) > 0;
+}
+
+// Of a one that it touches, which may look like an L: what hangs below the line, to the right of the stem.
+std::optional<PlacedLetter> take_comma(PlacedLetter &one, const Box &next)
+{
+    constexpr float DEEP = 0.06f, ROOM = 0.35f, HIGH = 0.2f, DOUBTFUL = 90; // heights of the next figure; per cent
+    const float height = float(next.height());
+    if (!is_any_of(one, U"1L") || height < READABLE || float(one.box.bottom - next.bottom) < DEEP * height)
+        return std::nullopt;
+    const int middle = (one.box.top + one.box.bottom) / 2;
+    int stem = one.box.left;
+    for (const Run &run : one.ink)
+        if (run.y == middle)
+            stem = std::max(stem, run.right);
+    PlacedLetter comma{{U',', {}, DOUBTFUL, false}, {}, {}}, rest{one.character, {}, {}};
+    for (const Run &run : one.ink)
+        (run.y > middle && run.right > stem + 1 ? comma : rest).take(run);
+    if (rest.ink.empty() || float(next.left - stem) < ROOM * height || comma.box.bottom != one.box.bottom ||
+        float(comma.box.height()) < HIGH * height)
+        return std::nullopt;
+    comma.character.rough = comma.box;
+    rest.character.code = U'1';
+    one = std::move(rest);
+    return comma;
+}
+
+// The old-style figures on both sides of a stop may reach below the line; letters near them tell where it runs.
+bool stands_on_line(const Box &stop, const std::vector<PlacedLetter> &line, int height)
+{
+    constexpr int NEAR = 12, LEVEL = 10; // heights of a figure, a tenth of it
+    constexpr int FEWEST = 2;            // letters
+    return std::ranges::count_if(line, [&](const PlacedLetter &letter) {
+               const uint16_t code = U2I(char16_t(letter.character.code));
+               return (ChrIsAlpha(code) || ChrIsDigit(code)) && std::abs(letter.box.left - stop.left) < NEAR * height &&
+                      LEVEL * std::abs(letter.box.bottom - stop.bottom) <= height;
+           }) >= FEWEST;
+}
+
+std::vector<uint32_t> in_no_line(const Ink &ink, const std::vector<TextLine> &lines)
+{
+    std::vector<bool> used(ink.blobs.size());
+    for (const TextLine &line : lines)
+        for (uint32_t blob : line.blobs)
+            used[blob] = true;
+    std::vector<uint32_t> rest;
+    for (uint32_t i = 0; i < ink.blobs.size(); ++i)
+        if (!used[i])
+            rest.push_back(i);
+    return rest;
+}
+
+// A model that did not see a stop is often wrong about the figures behind it, too: 55.75 came out as 55609.
+void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadFigures &read)
+{
+    constexpr float SURE = 95, DOUBTFUL = 90; // per cent
+    size_t end = first;
+    Box box;
+    for (; end < line.size() && is_figure(line[end]) && (end == first || !line[end].character.startsWord); ++end)
+        box.add(line[end].box);
+    std::vector<PlacedLetter> figures = read(box);
+    const auto is_same = [](const PlacedLetter &a, const PlacedLetter &b) {
+        return a.character.code == b.character.code;
+    };
+    if (figures.empty() || std::ranges::equal(figures, std::span(line).subspan(first, end - first), is_same) ||
+        std::ranges::any_of(figures, [](const PlacedLetter &f) { return f.character.confidence < SURE; }))
+        return;
+    for (PlacedLetter &figure : figures) {
+        figure.character.startsWord = false;
+        figure.character.confidence = DOUBTFUL;
+    }
+    line.erase(line.begin() + long(first), line.begin() + long(end));
+    line.insert(line.begin() + long(first), figures.begin(), figures.end());
+}
+
+} // namespace
+
+void find_small_stops(const Ink &ink, std::vector<TextLine> &lines)
+{
+    const std::vector<uint32_t> specks = in_no_line(ink, lines);
+    for (TextLine &line : lines) {
+        std::vector<uint32_t> stops, letters;
+        const int height = median_height(ink, line.blobs);
+        for (uint32_t blob : line.blobs)
+            if (2 * ink.blobs[blob].box.height() >= height)
+                letters.push_back(blob);
+        const auto left_of = [&](uint32_t blob) { return ink.blobs[blob].box.left; };
+        std::ranges::sort(letters, {}, left_of);
+        for (uint32_t speck : specks) {
+            const Print stop = print_of(ink, speck);
+            if (stop.box.top < line.box.top || stop.box.bottom > line.box.bottom)
+                continue;
+            const auto next = std::ranges::upper_bound(letters, stop.box.left, {}, left_of);
+            if (next != letters.begin() &&
+                is_stop(stop, print_of(ink, next[-1]), next == letters.end() ? Print{} : print_of(ink, *next), height))
+                stops.push_back(speck);
+        }
+        line.blobs.insert(line.blobs.end(), stops.begin(), stops.end());
+    }
+}
+
+void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFigures &read)
+{
+    constexpr float LARGEST = 0.4f, DEEPEST = 0.12f; // heights of the lower figure beside it; no figure is as small
+    for (size_t i = 1; i + 1 < line.size(); ++i) {
+        PlacedLetter &mark = line[i];
+        const PlacedLetter &last = line[i - 1], &next = line[i + 1];
+        const float height = float(std::min(last.box.height(), next.box.height()));
+        const int foot = std::max(last.box.bottom, next.box.bottom);
+        if (!is_figure(mark) || !is_figure(last) || !is_figure(next) || mark.ink.empty() ||
+            float(std::max(mark.box.width(), mark.box.height())) > LARGEST * height ||
+            float(std::abs(mark.box.bottom - foot)) > DEEPEST * height)
+            continue;
+        mark.character.code = is_comma({mark.box, mark.ink}, {last.box, last.ink}, {next.box, next.ink}) ? U',' : U'.';
+        read_again(line, i + 1, read);
+    }
+}
+
+void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                           const ReadFigures &read)
+{
+    constexpr float LITTLE_ROOM = 0.1f; // will do for what no letter took as a piece of its own
+    for (uint32_t blob : blobs) {
+        const Print print = print_of(ink, blob);
+        const auto next =
+            std::ranges::find_if(line, [&](const PlacedLetter &l) { return l.box.left > print.box.left; });
+        if (next == line.begin() || next == line.end())
+            continue;
+        const PlacedLetter &last = *(next - 1);
+        if (!is_figure(last) || !is_figure(*next))
+            continue;
+        Box before = last.box;
+        if (stands_on_line(print.box, line, before.height()))
+            before.bottom = print.box.bottom;
+        const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
+        const bool isStop =
+            is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
+        const bool isComma = !isStop && isLeftOut && !next->character.startsWord &&
+                             is_comma(print, {last.box, last.ink}, {next->box, next->ink});
+        if (!isStop && !isComma)
+            continue;
+        PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
+        stop.ink.assign(print.ink.begin(), print.ink.end());
+        next->character.startsWord = false;
+        const size_t place = size_t(next - line.begin());
+        line.insert(next, std::move(stop));
+        if (isStop)
+            read_again(line, place + 1, read);
+    }
+    const auto is_in_number = [&](size_t i) {
+        return i == 0 || line[i].character.startsWord || !ChrIsAlpha(U2I(char16_t(line[i - 1].character.code)));
+    };
+    for (size_t i = 0; i + 1 < line.size(); ++i)
+        if (is_figure(line[i + 1]) && !line[i + 1].character.startsWord && is_in_number(i))
+            if (std::optional<PlacedLetter> comma = take_comma(line[i], line[i + 1].box)) {
+                line.insert(line.begin() + long(i) + 1, std::move(*comma));
+            }
+}
+
+} // namespace reading
