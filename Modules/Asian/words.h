@@ -4,7 +4,6 @@
 #include <tesseract/resultiterator.h>
 #include <vector>
 
-#include "page.h"
 #include "pix.h"
 #include "readers/read_piece.h"
 

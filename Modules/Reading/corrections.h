@@ -17,8 +17,8 @@
 
 #include <functional>
 
-#include "page.h"
 #include "print/place.h"
+#include "print/zones.h"
 
 namespace reading {
 

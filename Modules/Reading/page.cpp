@@ -744,15 +744,6 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
 
 } // namespace
 
-bool is_limited(const std::string &allowed)
-{
-    constexpr std::string_view COMMON = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    return !allowed.empty() &&
-           std::any_of(COMMON.begin(), COMMON.end(), [&](char c) { return allowed.find(c) == allowed.npos; });
-}
-
-bool allows_signs(const std::string &allowed) { return allowed.empty() || allowed.find("\u2022") != allowed.npos; }
-
 struct PageReading::Work {
     const std::vector<ZoneJob> &jobs;
     ReadingMode mode;

@@ -1,7 +1,7 @@
 // Logos, icons and patterns that came out as a few letters.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

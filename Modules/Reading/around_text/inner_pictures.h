@@ -2,7 +2,7 @@
 #pragma once
 
 #include "lines/ink.h"
-#include "page.h"
+#include "print/zones.h"
 
 class CImage;
 

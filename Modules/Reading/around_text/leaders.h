@@ -3,7 +3,7 @@
 // They are taken out before a zone is read, since they would be read as rubbish, and are put back as full stops.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

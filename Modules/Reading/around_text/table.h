@@ -5,7 +5,7 @@
 #pragma once
 
 #include "lines/ink.h"
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -4,7 +4,7 @@
 // signs that tell whether they are ticked. A box that holds a letter stays in the ink.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

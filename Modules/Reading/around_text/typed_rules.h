@@ -3,7 +3,7 @@
 // They part its rows as a ruling line does. Cell by cell they would be read as dashes and underscores among the words.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

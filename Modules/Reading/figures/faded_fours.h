@@ -1,7 +1,7 @@
 // Fours of which a black-and-white scan left little more than the stem: "$40.00" came out as "$10.00", without doubt.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -4,7 +4,7 @@
 // that looks like its fives, and like none of its nines, is a five.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

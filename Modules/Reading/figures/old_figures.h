@@ -1,7 +1,7 @@
 // Old-style figures, most of them as low as small letters: 540.00 came out as $40.00, and 11 as II.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

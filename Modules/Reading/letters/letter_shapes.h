@@ -3,7 +3,7 @@
 // The page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -1,8 +1,8 @@
 // "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both. "Berlin, 1. Mai" stays.
 #pragma once
 
-#include "page.h"
 #include "print/place.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -7,7 +7,6 @@
 
 #include "lines/line_shape.h"
 #include "medians.h"
-#include "print/ink_rows.h"
 
 namespace reading {
 namespace {
@@ -305,22 +304,6 @@ void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines)
     for (const Dot &dot : dots) {
         const std::vector<uint32_t> tail = specks.take_tail(dot.box, dot.longest, least);
         lines[dot.line].blobs.insert(lines[dot.line].blobs.end(), tail.begin(), tail.end());
-    }
-}
-
-void read_faint_tails(std::vector<PlacedLetter> &line)
-{
-    constexpr int SHORTEST = 2; // pixels
-    for (PlacedLetter &letter : line) {
-        char32_t &code = letter.character.code;
-        if (code != U'.' && code != U':')
-            continue;
-        const std::vector<InkRow> rows = rows_of(letter);
-        const int width = std::ranges::max(rows, {}, &InkRow::ink).ink;
-        const auto foot =
-            std::find_if(rows.rbegin(), rows.rend(), [=](const InkRow &row) { return 2 * row.ink > width; });
-        if (foot - rows.rbegin() >= std::max(SHORTEST, width / 2))
-            code = code == U'.' ? U',' : U';';
     }
 }
 

@@ -4,7 +4,6 @@
 
 #include "lines/lines.h"
 #include "lines/shades.h"
-#include "print/place.h"
 
 namespace reading {
 
@@ -13,9 +12,7 @@ void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink 
 // The same for full stops between letters, and for colons.
 void find_faint_dots(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines);
 
-// Gives the specks to the lines of their commas.
+// Gives the specks to the lines of their commas. The models may overlook them there: read_faint_tails() does not.
 void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines);
-// The models may overlook them there, and see full stops and colons.
-void read_faint_tails(std::vector<PlacedLetter> &line);
 
 } // namespace reading

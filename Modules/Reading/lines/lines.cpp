@@ -10,7 +10,6 @@
 #include "lines/initials.h"
 #include "lines/numbers_beside.h"
 #include "medians.h"
-#include "raised/raised_cents.h"
 
 namespace reading {
 namespace {
@@ -624,15 +623,6 @@ int typical_height(const Ink &ink)
     std::copy_if(lines.begin(), lines.end(), std::back_inserter(heights),
                  [&](int height) { return !most || height < TOO_HIGH * most; });
     return middle_by_height(std::move(heights));
-}
-
-std::vector<Box> take_out_rules(Ink &ink)
-{
-    const int typical = typical_height(ink);
-    std::vector<Box> rules = remove_rules(ink, 3 * typical, std::max(4, typical / 4));
-    const std::vector<Box> underlines = take_out_underlines_of_cents(ink);
-    rules.insert(rules.end(), underlines.begin(), underlines.end());
-    return rules;
 }
 
 std::vector<TextLine> find_lines(Ink &ink, bool inCells)

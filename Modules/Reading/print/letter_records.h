@@ -2,7 +2,7 @@
 // letters' own ink.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 #include "zovtypes.h"
 
 namespace reading {

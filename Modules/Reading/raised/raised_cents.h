@@ -6,9 +6,6 @@
 
 namespace reading {
 
-// Their underline is as short as a dash: it is none of the letters and no line of its own. Answers where such ones were.
-std::vector<Box> take_out_underlines_of_cents(Ink &ink);
-
 // read() is given a place, and reads letters of all kinds. `blobs` are those of the line.
 void read_raised_cents(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
                        const ReadFigures &read);

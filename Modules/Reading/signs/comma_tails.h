@@ -1,7 +1,7 @@
 // "69.334" for "69,334", and "4," for "4.": the others of the page tell how far the tails of its commas reach.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -1,7 +1,7 @@
 // Points between figures that came out as commas: 14,30 for 14.30.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

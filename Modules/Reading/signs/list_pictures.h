@@ -1,7 +1,7 @@
 // Small pictures before the items of a list: shaded balls, icons.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

@@ -1,7 +1,7 @@
 // Commas of black-and-white pages that came out as full stops, since their tails were too thin for the page.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

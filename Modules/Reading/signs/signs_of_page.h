@@ -2,7 +2,7 @@
 // on the page do.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 

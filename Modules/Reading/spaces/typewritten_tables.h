@@ -2,7 +2,7 @@
 // it, and that no word ends where the next letter is a single step away.
 #pragma once
 
-#include "page.h"
+#include "print/zones.h"
 
 namespace reading {
 
