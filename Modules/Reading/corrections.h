@@ -1,8 +1,8 @@
 // What corrects the letters that the networks read.
 //
 // A correction knows one kind of mistake, tells it by the ink and leaves all other letters as they are. Each has a file of
-// its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. The files lie in
-// the folder of what they put right:
+// its own and a row in one of the two tables of corrections.cpp, where the order stands in which they run. Its folder is that of
+// what it puts right, whose header tells all mistakes that are known there:
 //
 //   spaces   Where words begin.
 //   letters  Letters that were taken for others, halved, doubled or lost: capitals, single strokes, accents.

@@ -7,13 +7,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "around_text/cell_signs.h"
-#include "around_text/drawings.h"
-#include "around_text/frames.h"
-#include "around_text/leaders.h"
-#include "around_text/table.h"
-#include "around_text/tick_boxes.h"
-#include "around_text/typed_rules.h"
+#include "around_text/around_text.h"
 #include "chr.h"
 #include "corrections.h"
 #include "lines/broken_letters.h"
@@ -26,7 +20,7 @@
 #include "readers/known_letters.h"
 #include "readers/languages.h"
 #include "readers/second_look.h"
-#include "signs/full_stops.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "around_text/inner_pictures.h"
+#include "around_text/around_text.h"
 #include "even_tints.h"
 #include "img.h"
 #include "imgapi.h"

@@ -1,7 +1,6 @@
-#include "around_text/cell_signs.h"
-
 #include <algorithm>
 
+#include "around_text/around_text.h"
 #include "lines/lines.h"
 
 namespace reading {

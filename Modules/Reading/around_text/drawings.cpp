@@ -1,13 +1,12 @@
 // The models find a letter or two in many a drawing, and are hardly less sure of them than of pale print. But few drawings are
 // as high as the page's print, so what is far from that height, and read with doubt as well, hardly ever stands there.
-#include "around_text/drawings.h"
-
 #include <algorithm>
 #include <optional>
 #include <span>
 #include <string_view>
 #include <utility>
 
+#include "around_text/around_text.h"
 #include "chr.h"
 #include "medians.h"
 #include "print/letter_looks.h"

@@ -1,10 +1,9 @@
 // A frame has ink along all four edges of its blob and is thin. A letter lacks that on one side at least; one that comes close
 // has nothing inside.
-#include "around_text/frames.h"
-
 #include <algorithm>
 #include <cmath>
 
+#include "around_text/around_text.h"
 #include "dashed_sides.h"
 #include "lines/lines.h"
 #include "medians.h"

@@ -1,7 +1,6 @@
-#include "around_text/inner_pictures.h"
-
 #include <algorithm>
 
+#include "around_text/around_text.h"
 #include "bit_words.h"
 #include "img.h"
 #include "rects.h"

@@ -1,10 +1,9 @@
-#include "around_text/leaders.h"
-
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
 #include <iterator>
 
+#include "around_text/around_text.h"
 #include "chr.h"
 #include "lines/lines.h"
 #include "medians.h"

@@ -1,7 +1,7 @@
-#include "around_text/table.h"
-
 #include <algorithm>
 #include <map>
+
+#include "around_text/around_text.h"
 
 namespace reading {
 namespace {

@@ -1,11 +1,10 @@
 // A box has a straight bar at its top and at its foot, equally long and as far apart as they are long, and ink all the way
 // down on both sides. No letter has all that: D, O and 0 bulge beyond such bars. A tick may reach out of the box.
-#include "around_text/tick_boxes.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <map>
 
+#include "around_text/around_text.h"
 #include "around_text/squares_at_bars.h"
 #include "chr.h"
 #include "lines/lines.h"

@@ -1,10 +1,9 @@
 // A row of flat strokes close to each other that runs on from one column to the next, over half of the table and more. A line to
 // write on ends in its cell, and dashes for empty fields stand far apart.
-#include "around_text/typed_rules.h"
-
 #include <algorithm>
 #include <cstdlib>
 
+#include "around_text/around_text.h"
 #include "lines/lines.h"
 
 namespace reading {

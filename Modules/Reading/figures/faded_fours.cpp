@@ -1,10 +1,10 @@
 // Beside the stem is more room than beside a 1, and the last pixels of the thin strokes lie there. Some come out as a full stop
 // above the line: "98.1.00" for "984.00".
-#include "figures/faded_fours.h"
-
 #include <algorithm>
 
 #include "chr.h"
+#include "figures/figures.h"
+#include "print/zones.h"
 
 namespace reading {
 namespace {

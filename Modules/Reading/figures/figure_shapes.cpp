@@ -1,9 +1,9 @@
-#include "figures/figure_shapes.h"
-
 #include <algorithm>
 
 #include "chr.h"
+#include "figures/figures.h"
 #include "print/print_shape.h"
+#include "print/zones.h"
 
 namespace reading {
 namespace {

@@ -1,8 +1,8 @@
 // The models see a second figure where there is one piece of ink, no broader than the other figures of the line. Two that touch are
 // broader.
-#include "figures/halved_figures.h"
-
 #include <algorithm>
+
+#include "figures/figures.h"
 
 namespace reading {
 namespace {

@@ -1,12 +1,12 @@
 // The models know few of them. A 0 and a 1 are as low as an x, where a capital O or I would be as high as others. A 5 reaches
 // below the line and no higher than the figures beside it: an s or S does not, and the stroke of a dollar does both.
-#include "figures/old_figures.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "chr.h"
+#include "figures/figures.h"
 #include "medians.h"
+#include "print/zones.h"
 
 namespace reading {
 namespace {

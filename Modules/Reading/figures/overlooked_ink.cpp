@@ -1,6 +1,6 @@
-#include "figures/overlooked_ink.h"
-
 #include <algorithm>
+
+#include "figures/figures.h"
 
 namespace reading {
 namespace {

@@ -1,10 +1,9 @@
-#include "figures/units.h"
-
 #include <algorithm>
 #include <optional>
 #include <string_view>
 
-#include "letters/open_letters.h"
+#include "figures/figures.h"
+#include "letters/letters.h"
 #include "print/ink_rows.h"
 #include "print/lifts.h"
 

@@ -1,10 +1,9 @@
 // An accent stands above a white row. On 1,500 letters of 16 languages a grave one leans to the right by 0.08 of the letter's
 // height and more, an acute one to the left by 0.05; a diaeresis has two parts from its top on, a circumflex at its foot only,
 // a caron at its top, a ring in its middle; a tilde is flat.
-#include "letters/accents.h"
-
 #include <string_view>
 
+#include "letters/letters.h"
 #include "medians.h"
 #include "print/ink_rows.h"
 

@@ -1,10 +1,10 @@
-#include "letters/letter_shapes.h"
-
 #include <algorithm>
 #include <optional>
 
 #include "chr.h"
+#include "letters/letters.h"
 #include "print/print_shape.h"
+#include "print/zones.h"
 
 namespace reading {
 namespace {

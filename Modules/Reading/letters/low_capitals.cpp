@@ -1,8 +1,7 @@
-#include "letters/low_capitals.h"
-
 #include <span>
 #include <string_view>
 
+#include "letters/letters.h"
 #include "medians.h"
 
 namespace reading {

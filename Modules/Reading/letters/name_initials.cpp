@@ -1,6 +1,6 @@
-#include "letters/name_initials.h"
-
 #include "chr.h"
+#include "letters/letters.h"
+#include "print/zones.h"
 
 namespace reading {
 namespace {

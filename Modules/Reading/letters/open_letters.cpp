@@ -1,8 +1,7 @@
-#include "letters/open_letters.h"
-
 #include <algorithm>
 #include <span>
 
+#include "letters/letters.h"
 #include "print/ink_rows.h"
 
 namespace reading {

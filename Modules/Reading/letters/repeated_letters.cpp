@@ -1,11 +1,10 @@
 // The models end a letter where they see another one, and see nothing between two narrow ones that are alike. The ink of the
 // second one then belongs to no letter. Among small letters it may be another one's, whose dot or accent was lost.
-#include "letters/repeated_letters.h"
-
 #include <algorithm>
 #include <cstdlib>
 
 #include "chr.h"
+#include "letters/letters.h"
 
 namespace reading {
 namespace {

@@ -1,5 +1,4 @@
-#include "letters/serifs.h"
-
+#include "letters/letters.h"
 #include "print/ink_rows.h"
 
 namespace reading {

@@ -1,11 +1,10 @@
-#include "raised/exponents.h"
-
 #include <optional>
 #include <span>
 #include <string_view>
 
 #include "print/ink_rows.h"
 #include "print/lifts.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

@@ -1,7 +1,5 @@
 // A slanted stroke with a small figure above it on the left and another below it on the right. A per cent sign has rings
 // there, and the figures of a date are as high as their stroke.
-#include "raised/fractions.h"
-
 #include <algorithm>
 #include <array>
 #include <numeric>
@@ -9,6 +7,7 @@
 #include <string_view>
 
 #include "print/ink_rows.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

@@ -1,8 +1,7 @@
-#include "raised/lowered_figures.h"
-
 #include <algorithm>
 
 #include "print/put_letters.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

@@ -1,11 +1,10 @@
-#include "raised/raised_cents.h"
-
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <span>
 
 #include "print/put_letters.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

@@ -1,9 +1,8 @@
-#include "raised/raised_endings.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "print/put_letters.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

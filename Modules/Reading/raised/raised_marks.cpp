@@ -1,10 +1,9 @@
-#include "raised/raised_marks.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "print/ink_rows.h"
 #include "print/lifts.h"
+#include "raised/raised.h"
 
 namespace reading {
 namespace {

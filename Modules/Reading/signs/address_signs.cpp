@@ -1,7 +1,7 @@
-#include "signs/address_signs.h"
-
 #include <algorithm>
 #include <string_view>
+
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

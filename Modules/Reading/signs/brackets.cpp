@@ -1,7 +1,7 @@
-#include "signs/brackets.h"
-
 #include <cstdlib>
 #include <utility>
+
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

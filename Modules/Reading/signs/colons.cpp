@@ -1,7 +1,6 @@
 // A colon is lower than the figures beside it, and white from side to side in its middle, as no figure is.
-#include "signs/colons.h"
-
 #include "print/ink_rows.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

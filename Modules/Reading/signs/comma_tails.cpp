@@ -1,5 +1,3 @@
-#include "signs/comma_tails.h"
-
 #include <algorithm>
 #include <functional>
 #include <optional>
@@ -7,6 +5,8 @@
 
 #include "chr.h"
 #include "medians.h"
+#include "print/zones.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,12 +1,12 @@
 // A comma that lost its tail looks like a point, so its shape alone does not tell. But a page writes its numbers in one way: where others
 // have points, and none has a comma with its tail, it is a point, as commas do not all lose their tails; and where most
 // amounts have commas, a point in the same place is one that lost it.
-#include "signs/decimal_points.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "chr.h"
+#include "print/zones.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,8 +1,7 @@
-#include "signs/faint_tails.h"
-
 #include <algorithm>
 
 #include "print/ink_rows.h"
+#include "signs/signs.h"
 
 namespace reading {
 

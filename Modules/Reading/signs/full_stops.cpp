@@ -1,12 +1,11 @@
 // A full stop is square and stands on the line, close behind a letter and with a little room before the next one. A piece
 // of a broken figure has none.
-#include "signs/full_stops.h"
-
 #include <algorithm>
 #include <climits>
 #include <optional>
 
 #include "chr.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,10 +1,9 @@
 // An accent stands above the middle of its letter, an apostrophe beside it. Behind a capital it may be the tip of a broken C.
-#include "signs/kerned_apostrophes.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "chr.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,9 +1,9 @@
-#include "signs/list_pictures.h"
-
 #include <algorithm>
 #include <cstdlib>
 
 #include "chr.h"
+#include "print/zones.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,11 +1,10 @@
 // Most are one solid piece, which no letter as wide as high is; the sides of that piece tell which.
-#include "signs/list_signs.h"
-
 #include <numeric>
 
 #include "chr.h"
 #include "medians.h"
 #include "print/ink_rows.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

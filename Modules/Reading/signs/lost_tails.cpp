@@ -1,11 +1,11 @@
 // Of their ink nothing is left that tells, but of the text: no sentence begins with a small letter behind a whole word, and in a
 // row of numbers none ends one. Abbreviations are the rare exception.
-#include "signs/lost_tails.h"
-
 #include <algorithm>
 #include <span>
 
 #include "chr.h"
+#include "print/zones.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,6 +1,6 @@
-#include "signs/rings.h"
-
 #include <algorithm>
+
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

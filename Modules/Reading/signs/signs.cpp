@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "chr.h"
-#include "letters/open_letters.h"
+#include "letters/letters.h"
 #include "medians.h"
 #include "print/ink_rows.h"
 #include "spaces/spaces.h"

@@ -1,10 +1,10 @@
-#include "signs/signs_of_page.h"
-
 #include <algorithm>
 
 #include "chr.h"
 #include "medians.h"
 #include "print/print_shape.h"
+#include "print/zones.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

@@ -1,13 +1,12 @@
 // An underscore shows by its stroke, also on an underline: it lies a little lower, and of 300 such underscores and 2,270 spaces
 // it made the line 0.03 to 0.14 of a tall letter's height thicker and at most 0.05. Where that leaves a doubt, the gap tells:
 // most underscores are wider than a space.
-#include "signs/underscores.h"
-
 #include <algorithm>
 #include <climits>
 
 #include "chr.h"
 #include "medians.h"
+#include "signs/signs.h"
 
 namespace reading {
 namespace {

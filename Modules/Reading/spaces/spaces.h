@@ -1,14 +1,15 @@
-// Where words begin.
+// Where words begin. `blobs` are those of the line.
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include "print/place.h"
 
 namespace reading {
 
-// `blobs` are those of the line.
+struct ReadZone;
+
+// ---- spaces.cpp ----
 void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 
 // The distance of a typewriter's letters; 0 for other print, whose letters are not equally wide, and nothing where too few
@@ -19,5 +20,10 @@ std::optional<float> pitch_of(const std::vector<PlacedLetter> &line);
 // around a dash: "he said ; \u201C Yes". They are narrower than those between words. French has them in all print,
 // Russian around its dashes, and there they do part words.
 void join_thin_spaces(std::vector<PlacedLetter> &line);
+
+// ---- typewritten_tables.cpp ----
+// The cells of a typewritten table are too short to tell that they are: "56.29" comes out as "56.2 9". All of them together
+// tell it, and that no word ends where the next letter is a single step away.
+void join_typewritten_cells(std::vector<ReadZone> &zones);
 
 } // namespace reading

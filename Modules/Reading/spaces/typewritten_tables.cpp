@@ -1,11 +1,11 @@
-#include "spaces/typewritten_tables.h"
-
 #include <algorithm>
 #include <cmath>
 #include <string_view>
 
 #include "chr.h"
 #include "medians.h"
+#include "print/zones.h"
+#include "spaces/spaces.h"
 
 namespace reading {
 namespace {

@@ -1,0 +1,48 @@
+// Letters that were taken for others, halved, doubled or lost. `blobs` are those of the line.
+#pragma once
+
+#include "print/place.h"
+
+namespace reading {
+
+struct PageToRead;
+struct ReadZone;
+
+// ---- repeated_letters.cpp ----
+// Letters that stand twice side by side and are read once: 1.56 for 11.56, Part II for Part III.
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
+// A lone c is read as "Cc" now and then, and a round a as "al": both get a part of its ink.
+void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
+
+// ---- serifs.cpp ----
+// The serif on the left of a T hangs down like an opening quotation mark, and "The" comes out as "\u2018The".
+void join_serifs(std::vector<PlacedLetter> &line);
+
+// ---- open_letters.cpp ----
+// What an e and a c differ in: the bar.
+bool is_open(const PlacedLetter &letter); // an e that has none
+// "Rcpp" and "src" come out as "Repp" and "sre", nearly without doubt. An e without a bar is a c where no list knows its word
+// and the line's other letters e have kept theirs.
+void read_open_letters(std::vector<PlacedLetter> &line);
+
+// ---- name_initials.cpp ----
+// "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both. "Berlin, 1. Mai" stays.
+void read_name_initials(std::vector<PlacedLetter> &line); // words are known
+// Of a directory, whose initials have no stop: "Ashford O 467 9396".
+void read_listed_initials(const PageToRead &page, std::vector<ReadZone> &zones);
+
+// ---- accents.cpp ----
+// Which accent a letter has. The ink tells them apart, the models by the words they know: an English one reads "gruyére", a
+// Dutch one "ingrediénten".
+void correct_accents(std::vector<PlacedLetter> &line);
+
+// ---- low_capitals.cpp ----
+// Small letters that look like their capitals: "stations" comes out as "Stations", and "one" as "One". Their height tells.
+void read_low_capitals(std::vector<PlacedLetter> &line);
+
+// ---- letter_shapes.cpp ----
+// Letters that are misread where no list of words can tell: lib as 1ib, foo as fo0, asn1 as asni, Riedwyl as Ricdwyl. The
+// page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
+void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zones); // those of the page's jobs
+
+} // namespace reading
