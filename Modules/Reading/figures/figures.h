@@ -14,6 +14,18 @@ struct ZoneJob;
 void read_halved_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
                          const ReadFigures &read);
 
+// ---- litres.cpp ----
+// "0.5 l" comes out as "0.51" or "0.5 |".
+void read_litres(std::vector<PlacedLetter> &line);
+
+// ---- ones_and_zeros.cpp ----
+// Ones and zeros among letters, which are taken for some.
+void read_unopened_brackets(std::vector<PlacedLetter> &line);         // "Award1" comes out as "Award]"
+void read_flags_as_ones(std::vector<PlacedLetter> &line);             // "KR17" as "KRI7"
+void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line);   // "CR03B" as "CRO3B"
+void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line); // "12 \u00B1 25" as "I2 \u00B1 25"
+void read_figures_in_words(std::vector<PlacedLetter> &line);          // "1st" and "11pm" as "Ist" and "llpm"
+
 // ---- units.cpp ----
 // Units behind a number: the models read "Ib", "02", "pm", "mmol/I" and "5 Q" for pounds, ounces, micrometres, litres and ohms.
 void correct_units(std::vector<PlacedLetter> &line);

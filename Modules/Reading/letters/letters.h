@@ -25,6 +25,19 @@ bool is_open(const PlacedLetter &letter); // an e that has none
 // and the line's other letters e have kept theirs.
 void read_open_letters(std::vector<PlacedLetter> &line);
 
+// ---- single_strokes.cpp ----
+// In type without serifs an I, an l and a bar are the same stroke, and a dot may stand apart from its i.
+void read_even_strokes(std::vector<PlacedLetter> &line);    // "mln" and "dlrs" come out as "min" and "dirs"
+void read_bars_as_letters(std::vector<PlacedLetter> &line); // the word I comes out as a bar
+void read_inner_capitals(std::vector<PlacedLetter> &line);  // as that of BinaryInputError
+void read_lone_capitals(std::vector<PlacedLetter> &line);   // as that of "\u201CI am"
+void read_first_capitals(std::vector<PlacedLetter> &line);  // "It is" comes out as "Tt is"
+
+// ---- numerals.cpp ----
+// Roman numerals: "vii" and "XII" come out as "Vil" and "XIl".
+void read_small_numerals(std::vector<PlacedLetter> &line);
+void read_numerals(std::vector<PlacedLetter> &line);
+
 // ---- name_initials.cpp ----
 // "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both. "Berlin, 1. Mai" stays.
 void read_name_initials(std::vector<PlacedLetter> &line); // words are known

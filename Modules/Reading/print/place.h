@@ -34,6 +34,13 @@ inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
 }
 inline bool is_figure(const PlacedLetter &letter) { return is_digit(letter.character.code); }
 inline bool is_dash(const PlacedLetter &letter) { return is_any_of(letter, U"-\u2013\u2014"); }
+inline bool is_quotation_mark(char32_t code)
+{
+    return code == U'\u2018' || code == U'\u201C' || code == U'\'' || code == U'"' || code == U'\u2019' ||
+           code == U'\u201D';
+}
+// The white between two neighbours; negative where one reaches over the other.
+inline int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
 // Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
 // were placed before.

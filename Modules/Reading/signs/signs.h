@@ -1,5 +1,4 @@
-// Signs that were taken for others, for letters or for nothing. `blobs` are those of the line; `allowed` are the characters
-// that a zone takes, in UTF-8, all when empty.
+// Signs that were taken for others, for letters or for nothing. `blobs` are those of the line.
 #pragma once
 
 #include "lines/lines.h"
@@ -38,12 +37,40 @@ void read_list_sign(std::vector<PlacedLetter> &line, const Ink &ink, const std::
 // Brackets, whose shape alone is easily mistaken, are told by the ones that they belong to.
 void correct_brackets(std::vector<PlacedLetter> &line);
 
-// ---- signs.cpp ----
-// Signs that the ink shows better than the models read them.
-void correct_signs(std::vector<PlacedLetter> &line, std::string_view allowed);
+// ---- bullets.cpp ----
+// Bullets and middle dots within a line, which come out as round letters.
+void mark_bullets(std::vector<PlacedLetter> &line);
+
+// ---- dashes.cpp ----
+// "-0.45" comes out as "~0.45", "7.50" as "7-50", and dashes of all lengths as one.
+void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line);
+void read_short_hyphens_as_points(std::vector<PlacedLetter> &line);
+void tell_dashes(std::vector<PlacedLetter> &line);
+
+// ---- quotation_marks.cpp ----
+// Double marks that come out as two single ones, and low ones as commas.
+void join_quotation_marks(std::vector<PlacedLetter> &line);
+void read_low_quotation_marks(std::vector<PlacedLetter> &line);
+
+// ---- arithmetic.cpp ----
+// A caret that comes out as a star or a quotation mark, a plus-minus as a plus, and a multiplication sign as an x.
+void read_carets(std::vector<PlacedLetter> &line);
+void mark_plus_minus(std::vector<PlacedLetter> &line);
+void read_times(std::vector<PlacedLetter> &line);
+
+// ---- currencies.cpp ----
+// "\u00A35" comes out as "$5", and "US$ 5" as "USS 5".
+void read_pounds(std::vector<PlacedLetter> &line);
+void read_dollars(std::vector<PlacedLetter> &line);
+
+// ---- paragraph_signs.cpp ----
+// "\u00A7 1" comes out as "8 1" or "$1"; and an S or a 5 as a paragraph sign.
+void read_paragraph_signs(std::vector<PlacedLetter> &line);
+void read_false_paragraph_signs(std::vector<PlacedLetter> &line);
 
 // ---- address_signs.cpp ----
 // Signs of addresses, which the networks take for letters: "http:/Awww", "tugboatOtug.org". Their shapes and places tell.
+// `allowed`: characters in UTF-8, empty: all.
 void correct_address_signs(std::vector<PlacedLetter> &line, std::string_view allowed);
 
 // ---- colons.cpp ----

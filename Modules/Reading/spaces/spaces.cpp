@@ -15,8 +15,6 @@ namespace {
 
 bool is_latin(char32_t code) { return (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z'); }
 
-int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
-
 // From the middle of a letter to that of the next.
 float step(const PlacedLetter &last, const PlacedLetter &next)
 {
