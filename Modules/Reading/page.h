@@ -1,6 +1,7 @@
 // From the zones of a page to their letters.
 //
-// The road goes through four rooms. Each decides one thing, and includes only what stands above it:
+// texts.h makes texts of each zone, whose ink stands in lines; bands.h reads a few lines at a time. What they need lies in four
+// rooms. Each decides one thing, and includes only those above it:
 //
 //   lines        Which ink makes a line of text, how the line runs, and how large its letters are.
 //   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them.
@@ -8,8 +9,7 @@
 //   around_text  What is no letter: the cells of tables, frames, boxes to tick, leaders, drawings. It is taken out of a zone
 //                before its lines are found, and put back when they are read.
 //
-// Five more correct what was read, each one kind of mistake: spaces, letters, figures, signs, raised. corrections.h is their
-// guide.
+// Five more put right what was read: spaces, letters, figures, signs, raised. corrections.h is their guide.
 #pragma once
 
 #include "print/zones.h"

@@ -1,0 +1,108 @@
+// The lines of a band are drawn one by one and read together. Noise and scraps of pictures look like letters to the networks, but
+// hardly ever like letters that they are sure of.
+#include <algorithm>
+
+#include "bands.h"
+#include "lines/print_sizes.h"
+#include "readers/second_look.h"
+
+namespace reading {
+namespace {
+
+constexpr float UNREADABLE = 6; // pixels of a capital
+
+float mean_confidence(const CharacterLine &line)
+{
+    float sum = 0;
+    for (const Character &character : line)
+        sum += character.confidence;
+    return sum / float(line.size());
+}
+
+// On 1,300 lines of pale print and of 100 dpi the least sure one had 95.6 per cent; noise reaches 93, scraps of a picture
+// that look like a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: a
+// quantity of 15 vanished with 92.9, and "[[1]]" with 93.1.
+bool is_drawing(const CharacterLine &line, bool inText)
+{
+    constexpr size_t FEW = 3;
+    const bool isNumber = inText && std::ranges::any_of(line, [](const Character &character) {
+                              return character.code >= U'0' && character.code <= U'9';
+                          });
+    return mean_confidence(line) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
+}
+
+// So low, the specks of a photograph pass for a word, too. The small print of a screen is longer.
+bool is_speckled(const CharacterLine &line, const LineShape &shape)
+{
+    constexpr float LOW = 7; // pixels of a capital
+    constexpr size_t FEW = 8;
+    return shape.capital < LOW && line.size() < FEW;
+}
+
+// Lines of a text begin below each other, scraps of a picture anywhere.
+bool stand_in_one_text(const Box &a, const Box &b)
+{
+    const int height = std::min(a.height(), b.height()), step = std::abs(a.top - b.top);
+    return 2 * std::abs(a.left - b.left) < height && 2 * step > height && step < 3 * height;
+}
+
+} // namespace
+
+BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
+                    const StopTest &stop)
+{
+    constexpr float SURE = 97; // lines of text
+    BandText text;
+    std::vector<TextLine> parts;
+    std::vector<size_t> lineOf; // of a part
+    for (size_t i = 0; i < found.size(); ++i)
+        for (TextLine &part : pieces_of_one_size(zone.ink, found[i])) {
+            parts.push_back(std::move(part));
+            lineOf.push_back(i);
+        }
+    const std::vector<LineShape> shapes = measure_lines(zone.ink, parts);
+    struct Drawn {
+        size_t line;
+        std::unique_ptr<Picture> picture;
+        bool isSure = false;
+    };
+    std::vector<Drawn> drawn;
+    std::vector<const Picture *> pictures;
+    std::vector<int> heights; // of their letters
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const int height = median_height(zone.ink, parts[i].blobs);
+        if (is_crowd_of_specks(zone.ink, parts[i].blobs) || shapes[i].capital < UNREADABLE)
+            continue;
+        drawn.push_back({lineOf[i], std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
+        drawn.back().picture->set_line(shapes[i]);
+        pictures.push_back(drawn.back().picture.get());
+        heights.push_back(height);
+    }
+    std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
+    look_again(reader, pictures, heights, mode, stop, read);
+    for (size_t i = 0; i < drawn.size(); ++i)
+        drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
+    size_t last = SIZE_MAX; // of which something was read
+    for (size_t i = 0; i < drawn.size(); ++i) {
+        const bool inText =
+            zone.isTable || std::ranges::any_of(drawn, [&](const Drawn &other) {
+                return other.isSure && stand_in_one_text(found[drawn[i].line].box, found[other.line].box);
+            });
+        bool goesOn = drawn[i].line == last;
+        for (CharacterLine &line : read[i]) {
+            if (!is_limited(mode.allowed) && (is_drawing(line, inText) || is_speckled(line, pictures[i]->line())))
+                continue;
+            if (goesOn) {
+                text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());
+            } else {
+                text.lines.push_back(std::move(line));
+                text.shares.push_back(found[drawn[i].line].blobs);
+            }
+            goesOn = false;
+            last = drawn[i].line;
+        }
+    }
+    return text;
+}
+
+} // namespace reading
