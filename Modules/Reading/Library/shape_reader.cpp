@@ -39,7 +39,7 @@ private:
 };
 
 // How long the library tries to put the pieces of broken letters together, how many characters it compares them with, and whether
-// it cuts letters that touch. On 49 poor pages a vote gains as much from the hasty reading.
+// it cuts letters that touch. On poor pages a vote gains as much from the hasty reading.
 void set_haste(tesseract::TessBaseAPI &engine, bool hasty)
 {
     constexpr const char *LIMITS[][3] = {{"chop_enable", "1", "0"},
