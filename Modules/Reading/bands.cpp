@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "band_text.h"
 #include "corrections.h"
 #include "print/measures.h"
 #include "readers/known_letters.h"
@@ -106,22 +107,6 @@ std::vector<PlacedLetter> read_part(Reader &reader, const Text &zone, const Box 
 }
 
 } // namespace
-
-// A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
-constexpr int SPECK = 2; // pixels
-constexpr size_t CROWD = 100;
-
-// A dotted underline has as many, but the letters above it hold most of the ink.
-bool is_crowd_of_specks(const Ink &ink, std::span<const uint32_t> blobs)
-{
-    int specks = 0, all = 0; // pixels
-    for (const uint32_t i : blobs) {
-        const Blob &blob = ink.blobs[i];
-        specks += blob.box.height() <= SPECK ? blob.area : 0;
-        all += blob.area;
-    }
-    return blobs.size() >= CROWD && 2 * specks > all;
-}
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
                                 const Manner &manner, const StopTest &stop)

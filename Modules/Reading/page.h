@@ -13,6 +13,7 @@
 #pragma once
 
 #include "print/zones.h"
+#include "readers/reader_pool.h"
 
 namespace reading {
 

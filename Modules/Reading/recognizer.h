@@ -6,7 +6,7 @@
 #include "Platform/locks.h"
 #include "engine_abi.h"
 #include "readers/languages.h"
-#include "readers/reader.h"
+#include "readers/reader_pool.h"
 
 namespace reading {
 

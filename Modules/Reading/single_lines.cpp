@@ -2,8 +2,8 @@
 // hardly ever like letters that they are sure of.
 #include <algorithm>
 
-#include "bands.h"
-#include "lines/print_sizes.h"
+#include "band_text.h"
+#include "lines/lines.h"
 #include "readers/second_look.h"
 
 namespace reading {
@@ -19,9 +19,8 @@ float mean_confidence(const CharacterLine &line)
     return sum / float(line.size());
 }
 
-// On 1,300 lines of pale print and of 100 dpi the least sure one had 95.6 per cent; noise reaches 93, scraps of a picture
-// that look like a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: a
-// quantity of 15 vanished with 92.9, and "[[1]]" with 93.1.
+// In pale print and at 100 dpi the least sure line of text has 95.6 per cent; noise reaches 93, scraps of a picture that look like
+// a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: some have 92.9.
 bool is_drawing(const CharacterLine &line, bool inText)
 {
     constexpr size_t FEW = 3;

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 
-#include "lines/broken_letters.h"
-#include "lines/faint.h"
-#include "lines/line_shape.h"
+#include "lines/lines.h"
 #include "print/measures.h"
 #include "signs/signs.h"
 
@@ -203,6 +201,22 @@ Picture draw(const Text &text, std::span<const uint32_t> blobs)
     for (uint32_t blob : blobs)
         area.add(text.ink.blobs[blob].box);
     return Picture(area, text.ink, blobs);
+}
+
+// A screen or noise is a crowd of specks: no text is in it, and the engine would look for it for minutes.
+constexpr int SPECK = 2; // pixels
+constexpr size_t CROWD = 100;
+
+// A dotted underline has as many, but the letters above it hold most of the ink.
+bool is_crowd_of_specks(const Ink &ink, std::span<const uint32_t> blobs)
+{
+    int specks = 0, all = 0; // pixels
+    for (const uint32_t i : blobs) {
+        const Blob &blob = ink.blobs[i];
+        specks += blob.box.height() <= SPECK ? blob.area : 0;
+        all += blob.area;
+    }
+    return blobs.size() >= CROWD && 2 * specks > all;
 }
 
 } // namespace reading

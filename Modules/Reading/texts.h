@@ -32,4 +32,7 @@ std::vector<Text> texts_of(const PageToRead &whole, const Manner &manner, std::v
 // Some of its blobs, in shades of grey where the page has them.
 Picture draw(const Text &text, std::span<const uint32_t> blobs);
 
+// No text is in them.
+bool is_crowd_of_specks(const Ink &ink, std::span<const uint32_t> blobs);
+
 } // namespace reading

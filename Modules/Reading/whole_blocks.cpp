@@ -2,7 +2,7 @@
 // was passed over is read by itself.
 #include <algorithm>
 
-#include "bands.h"
+#include "band_text.h"
 
 namespace reading {
 namespace {

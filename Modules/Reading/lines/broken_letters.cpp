@@ -1,7 +1,5 @@
 // Blobs that stand closely above each other are one letter. Those farther apart are, too, when together they are no higher than
 // the letters that came out so. What is joined wrongly is a mark with its letter, or two letters of one line.
-#include "lines/broken_letters.h"
-
 #include <algorithm>
 #include <numeric>
 #include <tuple>

@@ -1,3 +1,4 @@
+// What is left of the frames around a text stands beside its letters like one of them, but higher.
 #include <algorithm>
 #include <utility>
 

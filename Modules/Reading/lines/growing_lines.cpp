@@ -1,3 +1,4 @@
+// A letter goes on the line that runs at its height. Parts of one line that were begun apart are joined afterwards.
 #include "lines/growing_lines.h"
 
 #include <algorithm>

@@ -82,6 +82,25 @@ struct Sorted {
 Sorted sort_blobs(const Ink &ink, int typical);
 int high_letter(const Ink &ink, std::span<const uint32_t> letters); // as high as capitals, even where few are in sight
 
+// ---- initials.cpp ----
+// Large letters and numbers beside the first lines of a text: drop capitals, and the steps of a recipe.
+//
+// Takes them out of the letters, from which lines are made: they would tie two lines together. A full stop goes along.
+std::vector<std::vector<uint32_t>> take_initials(const Ink &ink, int capital, std::vector<uint32_t> &letters,
+                                                 std::vector<uint32_t> &marks);
+// Each goes with the topmost line on its right.
+void give_initials(const Ink &ink, std::vector<std::vector<uint32_t>> initials, std::vector<TextLine> &lines);
+
+// ---- numbers_beside.cpp ----
+// Numbers in the middle beside a text of several lines, or in a disc that is higher than its line: the steps of instructions.
+//
+// Takes them out of the letters, from which lines are made: no line is theirs. `capital`: height of a letter.
+std::vector<std::vector<uint32_t>> take_numbers_beside(const Ink &ink, int capital, std::vector<uint32_t> &letters);
+// A larger one was an initial until the lines were known.
+bool stands_in_middle(const Ink &ink, std::span<const uint32_t> number, const std::vector<TextLine> &lines);
+// Each goes before the first line of its text.
+void give_numbers_beside(const Ink &ink, std::vector<std::vector<uint32_t>> numbers, std::vector<TextLine> &lines);
+
 // ---- growing_lines.cpp ----
 std::vector<Growing> grow_lines(const Ink &ink, std::vector<uint32_t> &letters);
 

@@ -1,9 +1,8 @@
-#include "lines/initials.h"
-
 #include <algorithm>
 #include <climits>
 #include <cmath>
 
+#include "lines/growing_lines.h"
 #include "medians.h"
 
 namespace reading {

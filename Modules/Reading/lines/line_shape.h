@@ -15,9 +15,6 @@ struct LineShape {
 
 // One shape for each line. Lines that show a single height of letters are compared with the others.
 std::vector<LineShape> measure_lines(const Ink &ink, std::span<const TextLine> lines);
-// Lines as they must be when each is read by itself: those that hold two rows are parted, pieces go to the line in whose
-// gaps they stand, and single strokes go.
-void sort_out(Ink &ink, std::vector<TextLine> &lines);
 
 // Of a letter that stands alone.
 LineShape measure_capital(const Box &letter);

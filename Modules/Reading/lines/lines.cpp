@@ -5,8 +5,6 @@
 #include <algorithm>
 
 #include "lines/growing_lines.h"
-#include "lines/initials.h"
-#include "lines/numbers_beside.h"
 
 namespace reading {
 namespace {

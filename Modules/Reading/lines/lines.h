@@ -8,6 +8,8 @@
 
 namespace reading {
 
+class Shades;
+
 struct TextLine {
     std::vector<uint32_t> blobs;
     Box box;
@@ -17,9 +19,16 @@ struct TextLine {
 // The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink);
 
+// ---- underlines.cpp ----
 // Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.
 std::vector<Box> take_out_rules(Ink &ink);
 
+// ---- broken_letters.cpp ----
+// Letters in pieces: needle printers set them as dots, and worn heads, thin scans and coarse ones leave gaps in their strokes.
+// Makes one blob of each letter where a text has many of them: their upper and lower halves were read as two lines.
+void join_broken_letters(Ink &ink);
+
+// ---- lines.cpp ----
 // Lines from top to bottom. Ruling lines and frames are in none. Blobs that reach over two lines are cut in two.
 // `inCells`: of a column of a table, where little may stand below a word for a long way.
 std::vector<TextLine> find_lines(Ink &ink, bool inCells = false);
@@ -30,5 +39,29 @@ struct Band {
 };
 
 std::vector<Band> cut_bands(const std::vector<TextLine> &lines, int linesPerBand);
+
+// ---- sorted_lines.cpp ----
+// Lines as they must be when each is read by itself: those that hold two rows are parted, pieces go to the line in whose
+// gaps they stand, and single strokes go.
+void sort_out(Ink &ink, std::vector<TextLine> &lines);
+
+// ---- print_sizes.cpp ----
+// Large figures and small words on one line: "1976  24M subscribers  64%", or a total beside its label. A line is read at the
+// height of its letters. Where words of another size stand far beside them, each is read at its own.
+//
+// The pieces of a line from left to right; the line itself when its print has one size.
+std::vector<TextLine> pieces_of_one_size(const Ink &ink, const TextLine &line);
+
+// ---- faint.cpp ----
+// What is too thin for the black-and-white page is found in its shades of grey. Dashes are added to the ink and to their lines.
+// The rules are those that were taken out of the ink.
+void find_faint_dashes(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines);
+// The same for full stops between letters, and for colons.
+void find_faint_dots(const Shades &shades, const std::vector<Box> &rules, Ink &ink, std::vector<TextLine> &lines);
+
+// ---- faint_tails.cpp ----
+// Of the tails of commas a few specks are left where a page has no shades. Gives them to the lines of their commas. The models may
+// overlook them there: read_faint_tails() does not.
+void find_faint_tails(const Ink &ink, std::vector<TextLine> &lines);
 
 } // namespace reading

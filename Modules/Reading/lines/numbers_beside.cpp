@@ -1,7 +1,7 @@
-#include "lines/numbers_beside.h"
-
 #include <algorithm>
 #include <climits>
+
+#include "lines/growing_lines.h"
 
 namespace reading {
 namespace {

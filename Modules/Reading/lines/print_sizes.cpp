@@ -1,7 +1,6 @@
-#include "lines/print_sizes.h"
-
 #include <algorithm>
 
+#include "lines/lines.h"
 #include "medians.h"
 
 namespace reading {

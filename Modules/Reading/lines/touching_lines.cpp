@@ -1,3 +1,4 @@
+// The tail of a letter that touches one of the next line makes one blob of both.
 #include <algorithm>
 
 #include "lines/growing_lines.h"

@@ -1,12 +1,11 @@
 // Of single letters from 50 typefaces at 150 to 400 dpi one in a hundred is on the wrong side of 1.2. An l, I or N tells less:
 // some typefaces without serifs bend the one, and others end the last stem of the N in a point.
-#include "print/feet.h"
-
 #include <algorithm>
 #include <cmath>
 
 #include "medians.h"
 #include "print/ink_rows.h"
+#include "print/measures.h"
 
 namespace reading {
 

@@ -4,8 +4,6 @@
 
 #include "chr.h"
 #include "medians.h"
-#include "print/feet.h"
-#include "print/slant.h"
 
 namespace reading {
 namespace {

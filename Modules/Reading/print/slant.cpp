@@ -1,10 +1,10 @@
 // Upright strokes gather their ink in few columns. The sum of the squared columns is compared between small and large
 // shears. Letters with strokes of their own slant are left out.
-#include "print/slant.h"
-
 #include <algorithm>
 #include <cmath>
 #include <string_view>
+
+#include "print/measures.h"
 
 namespace reading {
 namespace {

@@ -1,3 +1,4 @@
+// A typewriter's letters stand at one distance, others as far apart as their widths ask for.
 #include <algorithm>
 
 #include "medians.h"

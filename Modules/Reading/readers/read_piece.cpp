@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
 
+#include "Platform/locks.h"
 #include "decoder.h"
 #include "readers/forks.h"
 #include "readers/languages.h"
