@@ -1,7 +1,7 @@
 // From the zones of a page to their letters.
 //
-// texts.h makes texts of each zone, whose ink stands in lines; bands.h reads a few lines at a time. What they need lies in four
-// rooms. Each decides one thing, and includes only those above it:
+// recognizer.h brings the zones of a host's image. texts.h makes texts of each zone, whose ink stands in lines; bands.h reads a few
+// lines at a time. What they need lies in four rooms. Each decides one thing, and includes only those above it:
 //
 //   lines        Which ink makes a line of text, how the line runs, and how large its letters are.
 //   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them.
