@@ -6,7 +6,6 @@
 
 #include "lines/lines.h"
 #include "print/measures.h"
-#include "signs/signs.h"
 
 namespace reading {
 namespace {

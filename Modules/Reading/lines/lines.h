@@ -52,6 +52,10 @@ void sort_out(Ink &ink, std::vector<TextLine> &lines);
 // The pieces of a line from left to right; the line itself when its print has one size.
 std::vector<TextLine> pieces_of_one_size(const Ink &ink, const TextLine &line);
 
+// ---- stops.cpp ----
+// Full stops of thin type, of coarse scans and beside a title are no larger than specks, and in no line yet.
+void find_small_stops(const Ink &ink, std::vector<TextLine> &lines);
+
 // ---- faint.cpp ----
 // What is too thin for the black-and-white page is found in its shades of grey. Dashes are added to the ink and to their lines.
 // The rules are those that were taken out of the ink.

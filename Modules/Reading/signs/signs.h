@@ -1,7 +1,6 @@
 // Signs that were taken for others, for letters or for nothing. `blobs` are those of the line.
 #pragma once
 
-#include "lines/lines.h"
 #include "print/place.h"
 
 namespace reading {
@@ -10,9 +9,8 @@ struct PageToRead;
 struct ReadZone;
 
 // ---- full_stops.cpp ----
-// Full stops and commas that would get lost: 14.40 came out as 1440. Those of thin type, of coarse scans and beside a title are
-// no larger than specks, and in no line yet.
-void find_small_stops(const Ink &ink, std::vector<TextLine> &lines);
+// Full stops and commas that would get lost: 14.40 came out as 1440.
+//
 // Those that the models overlooked between two figures, commas also where they touch a one.
 void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
                            const ReadFigures &read);
