@@ -7,7 +7,7 @@
 #include "document_reader.h"
 #include "fm.h"
 #include "office.h"
-#include "placed_text.h"
+#include "words/placed_text.h"
 #include "writers.h"
 #include "zovfile.h"
 

@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "chr.h"
-#include "lines.h"
+#include "lines/lines.h"
 #include "looks.h"
 #include "page_extras.h"
-#include "page_parts.h"
+#include "places/page_parts.h"
 #include "rects.h"
 #include "stamps_over_print.h"
 #include "utf8.h"

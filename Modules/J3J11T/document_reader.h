@@ -5,7 +5,7 @@
 
 #include "atm.h"
 #include "document.h"
-#include "page_pictures.h"
+#include "pictures/page_pictures.h"
 
 // How the lines of a page become text.
 enum class Lines {

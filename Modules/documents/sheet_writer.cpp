@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <map>
 
-#include "line_breaks.h"
+#include "measures/line_breaks.h"
 #include "writers.h"
 #include "xml_text.h"
 

@@ -7,7 +7,7 @@
 
 #include "ATMTXT/page_writer.h"
 #include "document_reader.h"
-#include "lines.h"
+#include "lines/lines.h"
 #include "output.h"
 #include "spell.h"
 #include "typesetter.h"

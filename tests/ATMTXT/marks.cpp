@@ -7,8 +7,8 @@
 #include "ATMTXT/insert_marks.h"
 #include "ATMTXT/page_writer.h"
 #include "document_reader.h"
-#include "placed_words.h"
 #include "typesetter.h"
+#include "words/placed_words.h"
 #include "writers.h"
 
 namespace {

@@ -1,5 +1,5 @@
 # The converter's reading and writing, without its module. The reader of result files is among the rooms' objects already.
-file(GLOB pdf CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/pdf_*.cpp)
+file(GLOB pdf CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/Modules/J3J11T/pdf/*.cpp)
 target_sources(test_ATMTXT PRIVATE ${pdf} $<TARGET_OBJECTS:documents>
   $<FILTER:$<TARGET_OBJECTS:result_documents>,EXCLUDE,ATMTXT/reader>)
 target_include_directories(test_ATMTXT PRIVATE ${PROJECT_SOURCE_DIR}/Modules/J3J11T

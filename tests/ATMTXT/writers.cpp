@@ -12,8 +12,8 @@
 #include "imgapi.h"
 #include "output.h"
 #include "pictures.h"
-#include "placed_text.h"
 #include "program_output.h"
+#include "words/placed_text.h"
 #include "zovapi.h"
 
 namespace {

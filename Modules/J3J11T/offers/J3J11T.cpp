@@ -1,8 +1,8 @@
-#include "alto_writer.h"
 #include "conversions.h"
 #include "late_module.h"
 #include "office.h"
-#include "pdf_writer.h"
+#include "pdf/pdf_writer.h"
+#include "words/alto_writer.h"
 
 namespace {
 

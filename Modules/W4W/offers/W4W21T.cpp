@@ -1,6 +1,6 @@
 #include "icf_conversions.h"
 #include "office.h"
-#include "rtf_code_page.h"
+#include "rtf/rtf_code_page.h"
 
 namespace {
 

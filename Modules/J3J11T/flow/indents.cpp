@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "lines.h"
+#include "lines/lines.h"
 
 namespace {
 

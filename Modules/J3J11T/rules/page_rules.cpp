@@ -9,8 +9,8 @@
 #include <utility>
 
 #include "atm.h"
-#include "letter_widths.h"
-#include "lines.h"
+#include "lines/lines.h"
+#include "measures/letter_widths.h"
 #include "rects.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "chr.h"
 #include "document_reader.h"
 #include "hyphens.h"
-#include "page_parts.h"
+#include "places/page_parts.h"
 #include "rects.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "lines.h"
+#include "lines/lines.h"
 #include "rects.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chk.h"
-#include "lines.h"
+#include "lines/lines.h"
 
 // Tells hyphens that belong to a word from those that only divide it, by the dictionaries of the text's language.
 class Hyphens {

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "atm.h"
-#include "lines.h"
+#include "lines/lines.h"
 #include "rects.h"
 
 namespace {

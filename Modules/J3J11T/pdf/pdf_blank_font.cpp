@@ -12,7 +12,7 @@
 #include <string>
 #include <utility>
 
-#include "letter_widths.h"
+#include "measures/letter_widths.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <set>
 
 #include "atm.h"
-#include "lines.h"
+#include "lines/lines.h"
 
 namespace {
 

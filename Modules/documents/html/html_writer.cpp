@@ -11,10 +11,10 @@
 
 #include "atm.h"
 #include "headings.h"
-#include "letter_widths.h"
-#include "page_parts.h"
-#include "page_places.h"
+#include "measures/letter_widths.h"
 #include "pictures.h"
+#include "places/page_parts.h"
+#include "places/page_places.h"
 #include "rects.h"
 #include "writers.h"
 

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "atm.h"
-#include "letter_widths.h"
-#include "lines.h"
+#include "lines/lines.h"
+#include "measures/letter_widths.h"
 #include "medians.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include <numeric>
 #include <utility>
 
-#include "letter_widths.h"
-#include "line_breaks.h"
+#include "measures/letter_widths.h"
+#include "measures/line_breaks.h"
 #include "page_parts.h"
 #include "rects.h"
-#include "rtf_table.h"
+#include "tables/rtf_table.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "chr.h"
-#include "lines.h"
+#include "lines/lines.h"
 #include "looks.h"
 #include "medians.h"
 #include "rects.h"

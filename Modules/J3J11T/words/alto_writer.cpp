@@ -8,7 +8,7 @@
 #include <map>
 #include <optional>
 
-#include "hyphens.h"
+#include "flow/hyphens.h"
 #include "placed_words.h"
 #include "rects.h"
 #include "scan_places.h"

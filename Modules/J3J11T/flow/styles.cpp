@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <map>
 
-#include "lines.h"
+#include "lines/lines.h"
 
 namespace {
 

@@ -16,10 +16,10 @@
 #include "pdf_fonts.h"
 #include "pdf_images.h"
 #include "pdf_scan.h"
-#include "placed_words.h"
+#include "pictures/stamp_pictures.h"
 #include "rects.h"
-#include "stamp_pictures.h"
 #include "utf8.h"
+#include "words/placed_words.h"
 #include "zovfile.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "atm.h"
-#include "lines.h"
+#include "lines/lines.h"
 #include "rects.h"
 
 // Not every file tells whether the text is white.
