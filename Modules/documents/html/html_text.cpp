@@ -1,0 +1,103 @@
+// The words of HTML paragraphs, with their looks.
+
+#include <utility>
+
+#include "html_writer.h"
+#include "measures/letter_widths.h"
+
+namespace {
+
+// Where the page divided its words, a browser may do so.
+std::string with_soft_hyphens(std::string text)
+{
+    constexpr const char *SOFT_HYPHEN = "\u00AD";
+    for (size_t at = text.find(DIVISION); at != text.npos; at = text.find(DIVISION, at))
+        text.replace(at, 1, SOFT_HYPHEN);
+    return text;
+}
+
+} // namespace
+
+// Words of one style together.
+void HtmlWriter::write_runs(std::span<const TextRun> runs, int size, bool heading)
+{
+    for (size_t i = 0; i < runs.size();) {
+        const TextStyle &style = runs[i].style;
+        std::string text;
+        for (; i < runs.size() && runs[i].style == style; ++i)
+            text += runs[i].text;
+        const bool leadsOn = i < runs.size() && text.ends_with(LEADER); // to what is set in another style
+        if (in_places())
+            text = with_soft_hyphens(text);
+        text = lines(spell_out_leaders(std::move(text)) + (leadsOn ? " " : ""));
+        const bool space = text.back() == ' '; // looks odd when underlined
+        if (space)
+            text.pop_back();
+        text = in_style(std::move(text), style, heading, size);
+        html_ += space ? text + ' ' : text;
+    }
+}
+
+std::string HtmlWriter::lines(const std::string &text) const
+{
+    std::string html = escape(text);
+    for (size_t at = html.find('\n'); at != html.npos; at = html.find('\n', at + end_.size() + 4))
+        html.insert(at, "<br" + end_);
+    return html;
+}
+
+std::string HtmlWriter::in_style(std::string text, const TextStyle &style, bool heading, int size) const
+{
+    const auto wrap = [&text](const std::string &element, const std::string &attributes = "") {
+        text = "<" + element + attributes + ">" + text + "</" + element + ">";
+    };
+    if (text.empty())
+        return text;
+    if (style.underlined && sheets_)
+        wrap("span", " style=\"text-decoration: underline\"");
+    if (style.underlined && level_ == HtmlLevel::HTML_3_2)
+        wrap("u");
+    if (style.italic)
+        wrap("em");
+    if (style.bold && !heading)
+        wrap("strong");
+    if (style.font != font_ && sheets_)
+        wrap("span", " style=\"font-family: " + family(style.font) + "\"");
+    if (style.size != size && in_places())
+        wrap("span", " style=\"font-size: " + std::to_string(style.size) + "pt\"");
+    if (style.color && sheets_)
+        wrap("span", " style=\"color: " + color_name(style.color) +
+                         (style.ground == NO_SHADE ? "" : "; background: " + shade_name(style.ground)) + "\"");
+    if (level_ == HtmlLevel::HTML_3_2) {
+        std::string font = style.color ? " color=\"" + color_name(style.color) + "\"" : "";
+        if (!heading && !similar_size(size, size_))
+            font += size < size_ ? " size=\"-1\"" : " size=\"+1\"";
+        if (!font.empty())
+            wrap("font", font);
+    }
+    return text;
+}
+
+int HtmlWriter::width_of(std::span<const TextRun> runs, int size)
+{
+    int64_t width = 0;
+    for (const TextRun &run : runs)
+        width += text_width(run.text, run.style);
+    return int(width * size * 20 / 1000);
+}
+
+std::string HtmlWriter::escape(const std::string &text)
+{
+    std::string safe;
+    for (char c : text) {
+        if (c == '&')
+            safe += "&amp;";
+        else if (c == '<')
+            safe += "&lt;";
+        else if (c == '>')
+            safe += "&gt;";
+        else
+            safe += c;
+    }
+    return safe;
+}
