@@ -9,7 +9,7 @@
 #include "lines/lines.h"
 #include "looks.h"
 #include "page_extras.h"
-#include "places/page_parts.h"
+#include "places/text_columns.h"
 #include "rects.h"
 #include "stamps_over_print.h"
 #include "utf8.h"

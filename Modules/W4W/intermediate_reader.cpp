@@ -9,7 +9,7 @@
 #include "icf_picture.h"
 #include "line_lengths.h"
 #include "page_extras.h"
-#include "places/page_parts.h"
+#include "places/text_columns.h"
 
 namespace {
 

@@ -42,8 +42,6 @@ int most_frequent(const std::map<int, size_t> &sizes)
     return size;
 }
 
-bool same_edge(int a, int b) { return std::abs(a - b) < 100; } // twips
-
 } // namespace
 
 std::string color_name(int color)
@@ -126,19 +124,3 @@ std::string spell_out_leaders(std::string text)
 }
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
-
-TableColumns::TableColumns(const std::vector<TableRow> &rows)
-{
-    for (const TableRow &row : rows) {
-        int edge = 0;
-        for (int width : row.widths)
-            edges_.push_back(edge += width);
-    }
-    std::sort(edges_.begin(), edges_.end());
-    edges_.erase(std::unique(edges_.begin(), edges_.end(), same_edge), edges_.end());
-}
-
-size_t TableColumns::up_to(int edge) const
-{
-    return size_t(std::count_if(edges_.begin(), edges_.end(), [=](int e) { return e < edge || same_edge(e, edge); }));
-}

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "tables/table_columns.h"
 #include "writers.h"
 
 namespace {

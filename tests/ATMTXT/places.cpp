@@ -19,6 +19,7 @@
 #include "places/page_places.h"
 #include "rects.h"
 #include "stamps_over_print.h"
+#include "tables/cell_places.h"
 #include "tables/rtf_table.h"
 #include "typesetter.h"
 #include "writers.h"

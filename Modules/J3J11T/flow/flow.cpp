@@ -12,7 +12,6 @@
 #include "chr.h"
 #include "document_reader.h"
 #include "hyphens.h"
-#include "places/page_parts.h"
 #include "rects.h"
 
 namespace {

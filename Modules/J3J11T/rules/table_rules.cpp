@@ -8,6 +8,7 @@
 
 #include "atm.h"
 #include "lines/lines.h"
+#include "tables/table_columns.h"
 
 namespace {
 

@@ -5,7 +5,8 @@
 #include "atm.h"
 #include "html_writer.h"
 #include "places/page_parts.h"
-#include "places/page_places.h"
+#include "tables/cell_places.h"
+#include "tables/table_columns.h"
 
 void HtmlWriter::write_table(const TextBlock &block)
 {

@@ -1,7 +1,7 @@
 #include "page_parts.h"
 
 #include <algorithm>
-#include <climits>
+#include <cstdlib>
 
 #include "atm.h"
 #include "rects.h"
@@ -12,11 +12,8 @@ namespace {
 constexpr int TOUCH = 70;
 constexpr int LINE = 200; // columns that run around pictures and quotations may pass each other's ends by one
 
-constexpr int LOWEST_COLUMN = 4000; // twips
-
 bool is_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + TOUCH; }
 bool is_about_above(const RECT &a, const RECT &b) { return a.bottom <= b.top + LINE; }
-bool is_beside(const RECT &a, const RECT &b) { return a.right <= b.left + TOUCH || b.right <= a.left + TOUCH; }
 
 // Wherever all that comes before stands apart from all that follows.
 std::vector<Pieces> part(const Pieces &pieces, bool (*apart)(const RECT &, const RECT &))
@@ -45,50 +42,9 @@ Pieces sorted(Pieces pieces, const Less &less)
 bool is_higher(const Piece &a, const Piece &b) { return a.rect.top < b.rect.top; }
 bool is_further_left(const Piece &a, const Piece &b) { return a.rect.left < b.rect.left; }
 
-// ---- text in columns ----
-
-bool is_like(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
-
-// Whether its parts only follow each other.
-bool is_one_column(const Pieces &column)
-{
-    return std::none_of(column.begin(), column.end(), [&](const Piece &a) {
-        return std::any_of(column.begin(), column.end(),
-                           [&](const Piece &b) { return is_beside(a.rect, b.rect) && OverlapDown(a.rect, b.rect); });
-    });
-}
-
-bool has_table(const Pieces &column)
-{
-    return std::any_of(column.begin(), column.end(), [](const Piece &piece) { return !piece.block->rows.empty(); });
-}
-
-// Larger than the text below it.
-bool begins_with_title(const Pieces &column)
-{
-    constexpr int LARGER = 120; // per cent
-    const auto text = std::max_element(column.begin(), column.end(),
-                                       [](const Piece &a, const Piece &b) { return Height(a.rect) < Height(b.rect); });
-    const std::vector<TextParagraph> &first = column.front().block->paragraphs;
-    return !first.empty() && first.front().size() * 100 >= LARGER * text->block->size();
-}
-
-// Only what fills its columns: they are filled anew when somebody changes the text. Tables do not go on in the next one: word
-// processors send them to another sheet. Columns that all have a title are texts of their own.
-bool hold_one_text(const std::vector<Pieces> &columns)
-{
-    constexpr int SAME_WIDTH_SHARE = 10, SAME_END = 600; // twips
-    const RECT first = around(columns.front());
-    return !std::all_of(columns.begin(), columns.end(), begins_with_title) &&
-           std::all_of(columns.begin(), columns.end(), [&](const Pieces &column) {
-               const RECT rect = around(column);
-               return is_one_column(column) && !has_table(column) && Height(rect) >= LOWEST_COLUMN &&
-                      is_like(Width(rect), Width(first), Width(first) / SAME_WIDTH_SHARE) &&
-                      is_like(rect.top, first.top, SAME_END) && is_like(rect.bottom, first.bottom, SAME_END);
-           });
-}
-
 } // namespace
+
+bool is_beside(const RECT &a, const RECT &b) { return a.right <= b.left + TOUCH || b.right <= a.left + TOUCH; }
 
 RECT around(const Pieces &pieces)
 {
@@ -266,42 +222,4 @@ Parting part_page(const Pieces &pieces)
     std::sort(parts.begin(), parts.end(),
               [](const Pieces &a, const Pieces &b) { return around(a).left < around(b).left; });
     return {std::move(parts), true};
-}
-
-// As those of a document do. They reach no further out than to the next column.
-static bool begin_at_margin(const std::vector<Pieces> &columns, int margin)
-{
-    int gap = INT_MAX;
-    for (size_t i = 1; i < columns.size(); ++i)
-        gap = std::min<int>(gap, around(columns[i]).left - around(columns[i - 1]).right);
-    return around(columns.front()).left - margin <= gap;
-}
-
-void find_text_columns(std::vector<TextBlock> &page, int resolution)
-{
-    int texts = 0;
-    const Pieces all = pieces_of(page, resolution);
-    if (all.size() < 2)
-        return;
-    const auto note = [&](const std::vector<Pieces> &columns) {
-        if (!hold_one_text(columns) || !begin_at_margin(columns, around(all).left))
-            return;
-        ++texts;
-        for (size_t column = 0; column < columns.size(); ++column) {
-            for (const Piece &piece : columns[column]) {
-                TextBlock &block = page[size_t(piece.block - page.data())];
-                block.text = texts;
-                block.column = int(column);
-            }
-        }
-    };
-    const Parting whole = part_page(all);
-    if (whole.sideBySide)
-        return note(whole.parts);
-    for (const Pieces &part : whole.parts) {
-        if (part.size() < 2)
-            continue;
-        if (const Parting inner = part_page(part); inner.sideBySide)
-            note(inner.parts);
-    }
 }

@@ -21,6 +21,12 @@ Parting part_page(const Pieces &pieces);
 
 RECT around(const Pieces &pieces);
 
+constexpr int SAME_EDGE = 100;      // twips; edges so near each other are meant to be one
+constexpr int LOWEST_COLUMN = 4000; // twips; what is lower is no column of text
+
+// Boxes around text may touch each other a little.
+bool is_beside(const RECT &a, const RECT &b);
+
 RECT in_twips(const RECT &rect, int resolution);
 
 // What is to be seen of the page, in its order.
@@ -36,6 +42,3 @@ struct PanelPart {
 
 // Those that text of their column stands above and below, and that nothing else touches: they move with it.
 std::vector<PanelPart> find_panel_parts(const TextPage &page);
-
-// Finds the text that fills columns of equal width and height, and notes it in the blocks: it goes on from one to the next.
-void find_text_columns(std::vector<TextBlock> &page, int resolution);

@@ -4,7 +4,6 @@
 #include <climits>
 #include <cstdlib>
 #include <map>
-#include <numeric>
 #include <utility>
 
 #include "measures/letter_widths.h"
@@ -12,11 +11,12 @@
 #include "page_parts.h"
 #include "rects.h"
 #include "tables/rtf_table.h"
+#include "text_columns.h"
+#include "usual_looks.h"
 
 namespace {
 
 constexpr int TWIPS_PER_POINT = 20;
-constexpr int SAME_EDGE = 100; // edges so near each other are meant to be one
 
 // Lines that end on purpose need no edge.
 bool is_wrapped(const TextParagraph &paragraph)
@@ -43,7 +43,7 @@ struct Shares {
 
 class Placer {
 public:
-    explicit Placer(const TextPage &page) : page_(page), panelParts_(find_panel_parts(page)) { find_looks(); }
+    explicit Placer(const TextPage &page) : page_(page), looks_(page), panelParts_(find_panel_parts(page)) {}
 
     PagePlaces place(const RECT &text, const Shares &shares)
     {
@@ -160,7 +160,7 @@ private:
         PlacedPart text;
         text.flows = true;
         int end = y, start = y;
-        for (const RECT &rect : between_margins(columns_of(pieces.front().block->text), column)) {
+        for (const RECT &rect : columns_of_text(page_, pieces.front().block->text, column.left, column.right)) {
             const int number = int(text.columns.size());
             Pieces part;
             std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(part),
@@ -192,43 +192,6 @@ private:
         return std::any_of(page_.blocks.begin(), page_.blocks.end(), [=](const TextBlock &block) {
             return block.text == text && block.column == column && block.continues;
         });
-    }
-
-    // A document's columns fill the room between its margins. All of them reach as much further to a side as the outermost
-    // one, so that a paragraph has one indent in all.
-    static std::vector<RECT> between_margins(std::vector<RECT> columns, const PlacedColumn &text)
-    {
-        constexpr int LEAST_GAP = 120; // a line between them may count with one of them
-        int gap = text.right - text.left;
-        for (size_t i = 1; i < columns.size(); ++i) {
-            const int lacking = LEAST_GAP - (columns[i].left - columns[i - 1].right);
-            if (lacking > 0) {
-                columns[i].left += lacking / 2;
-                columns[i - 1].right -= lacking - lacking / 2;
-            }
-            gap = std::min<int>(gap, columns[i].left - columns[i - 1].right - SAME_EDGE);
-        }
-        gap = std::max(gap, 0);
-        const int left = std::clamp(columns.front().left - text.left, 0, gap),
-                  right = std::clamp(text.right - columns.back().right, 0, gap - left);
-        for (RECT &column : columns) {
-            column.left -= left;
-            column.right += right;
-        }
-        return columns;
-    }
-
-    // Also those whose text all belongs to a paragraph of the column before.
-    std::vector<RECT> columns_of(int text) const
-    {
-        std::vector<RECT> columns;
-        for (const TextBlock &block : page_.blocks) {
-            if (block.text != text)
-                continue;
-            columns.resize(std::max(columns.size(), size_t(block.column) + 1));
-            columns[size_t(block.column)] = Hull(columns[size_t(block.column)], in_twips(block.rect, page_.resolution));
-        }
-        return columns;
     }
 
     // Puts them into the column from `y` on; returns where they end.
@@ -293,7 +256,7 @@ private:
                 const TextPlace &place = paragraph.place;
                 if (!place.lines || is_wrapped(paragraph))
                     continue;
-                const int width = LineBreaks(paragraph).longest_line() * letter_width(paragraph) / 100 + SPARE;
+                const int width = LineBreaks(paragraph).longest_line() * looks_.letter_width(paragraph) / 100 + SPARE;
                 if (paragraph.alignment == RIGHT)
                     lacking.left = std::max(lacking.left, width - (place.right - left));
                 else
@@ -344,8 +307,8 @@ private:
             place = {.lines = 1, .left = block.left, .right = block.right, .baseline = y + single - below};
         PlacedPart part;
         part.paragraph = &paragraph;
-        part.letterWidth = letter_width(paragraph);
-        int line = line_step(paragraph, single, place.baseline + below - y);
+        part.letterWidth = looks_.letter_width(paragraph);
+        int line = looks_.line_step(paragraph, single, place.baseline + below - y);
         const bool isLow = place.baseline + below - line < y - SAME_EDGE; // lower than on the page
         if (isLow)
             line = line * shares_.lines / 100;
@@ -407,85 +370,9 @@ private:
         part.right = std::min(part.right, spare - part.left);
     }
 
-    // ---- what text of one look has in common ----
-
-    struct Look {
-        int font, size;
-        bool bold;
-        auto operator<=>(const Look &) const = default;
-    };
-    struct Usual {
-        int letterWidth = 100; // per cent
-        int step = 0;          // from line to line, 0 unknown
-    };
-
-    static Look look_of(const TextParagraph &paragraph)
-    {
-        const TextStyle &style = paragraph.runs.front().style;
-        return {style.font, paragraph.size(), style.bold};
-    }
-
-    // The value that most of the text stands around; 0 without text.
-    static int middle(const std::map<int, size_t> &values)
-    {
-        size_t all = 0, below = 0;
-        for (const auto &[value, letters] : values)
-            all += letters;
-        for (const auto &[value, letters] : values) {
-            below += letters;
-            if (2 * below >= all)
-                return value;
-        }
-        return 0;
-    }
-
-    // Each paragraph is measured, and most of the text decides.
-    void find_looks()
-    {
-        std::map<Look, std::map<int, size_t>> widths, steps;
-        for (const TextBlock &block : page_.blocks) {
-            for (const TextParagraph &paragraph : block.paragraphs) {
-                if (paragraph.runs.empty() || !paragraph.place.lines)
-                    continue;
-                widths[look_of(paragraph)][paragraph.place.letterWidth] += paragraph.text().size();
-                if (paragraph.place.step)
-                    steps[look_of(paragraph)][paragraph.place.step] += paragraph.text().size();
-            }
-        }
-        for (const auto &[look, values] : widths)
-            looks_[look] = {middle(values), middle(steps[look])};
-    }
-
-    Usual usual(const TextParagraph &paragraph) const
-    {
-        const auto found = paragraph.runs.empty() ? looks_.end() : looks_.find(look_of(paragraph));
-        return found == looks_.end() ? Usual() : found->second;
-    }
-
-    // As all text of that look has it, but for a paragraph that was set in clearly smaller or larger letters.
-    int letter_width(const TextParagraph &paragraph) const
-    {
-        constexpr int NARROWEST = 50, WIDEST = 140, USUAL = 100, UNSEEN = 1, SAME_SHARE = 20, FEWEST_LINES = 3;
-        const int common = usual(paragraph).letterWidth, own = paragraph.place.letterWidth;
-        const bool differs = paragraph.place.lines >= FEWEST_LINES && std::abs(own - common) * SAME_SHARE > common;
-        const int width = differs ? own : common;
-        return std::abs(width - USUAL) <= UNSEEN ? USUAL : std::clamp(width, NARROWEST, WIDEST);
-    }
-
-    // As all text of that look has it, where that is nearly what was measured; a single line takes what room there is.
-    int line_step(const TextParagraph &paragraph, int single, int room) const
-    {
-        constexpr int SAME_SHARE = 12;
-        const int usualStep = usual(paragraph).step, step = paragraph.place.step;
-        if (step)
-            return std::abs(step - usualStep) * SAME_SHARE <= usualStep ? usualStep : step;
-        const int least = single * 3 / 4;
-        return std::clamp(room, least, std::max(usualStep ? usualStep : single, least));
-    }
-
     const TextPage &page_;
+    const UsualLooks looks_;
     const std::vector<PanelPart> panelParts_;
-    std::map<Look, Usual> looks_;
     std::map<const TextBlock *, int> tableHeights_; // with their text, twips
     Shares shares_;
     int textRight_ = 0, textBottom_ = 0; // where the page's text may end
@@ -522,73 +409,4 @@ PagePlaces place_parts(const TextPage &page, const RECT &text, Squeeze squeeze)
     const bool isOne =
         fits(shares.wrappedPrint, SMALLEST_PRINT, PRINT_STEP) || fits(shares.lowPrint, SMALLEST_PRINT, PRINT_STEP);
     return isOne ? placed : readable;
-}
-
-int space_above(const std::vector<TextParagraph> &cell, int top)
-{
-    if (cell.empty() || !cell.front().place.lines)
-        return 0;
-    const int size = cell.front().size() * TWIPS_PER_POINT;
-    return std::max(cell.front().place.baseline + (BELOW_BASELINE - SINGLE_LINE) * size / 100 - top, 0);
-}
-
-bool fills_rows_in_middle(const std::vector<TableRow> &rows, int top)
-{
-    int in = 0, out = 0;
-    for (const TableRow &row : rows) {
-        for (const auto &cell : row.cells) {
-            if (cell.empty() || !cell.back().place.lines)
-                continue;
-            const int size = cell.back().size() * TWIPS_PER_POINT, space = space_above(cell, top),
-                      below = top + row.height - cell.back().place.lastBaseline - size * BELOW_BASELINE / 100;
-            ++(std::abs(space - below) < (space + below) / 2 + size / 4 ? in : out);
-        }
-        top += row.height;
-    }
-    return in > out;
-}
-
-int lines_in(const std::vector<TextParagraph> &cell)
-{
-    return std::accumulate(cell.begin(), cell.end(), 0, [](int lines, const TextParagraph &paragraph) {
-        return lines + std::max(paragraph.place.lines, 1);
-    });
-}
-
-// Typed rows stand nearer to each other than the document's fonts want it, and a row grows with its text.
-int line_height_in(const TableRow &row, int size)
-{
-    constexpr int LOWEST = 70, SINGLE = 100;
-    int most = 1;
-    for (const auto &cell : row.cells)
-        most = std::max(most, lines_in(cell));
-    const int needed = most * size * TWIPS_PER_POINT * SINGLE_LINE / 100;
-    return row.height ? std::clamp(row.height * SINGLE / std::max(needed, 1), LOWEST, SINGLE) : SINGLE;
-}
-
-std::vector<CellSpaces> spaces_in_columns(const std::vector<TableRow> &rows, int left)
-{
-    std::vector<CellSpaces> spaces;
-    for (const TableRow &row : rows)
-        spaces.resize(std::max(spaces.size(), row.cells.size()), {INT_MAX, INT_MAX});
-    for (const TableRow &row : rows) {
-        int edge = left;
-        for (size_t i = 0; row.cells.size() == spaces.size() && i < std::min(row.cells.size(), row.widths.size());
-             ++i) {
-            const int start = std::exchange(edge, edge + row.widths[i]);
-            for (const TextParagraph &paragraph : row.cells[i]) {
-                if (!paragraph.place.lines)
-                    continue;
-                if (paragraph.alignment == RIGHT)
-                    spaces[i].right = std::clamp(edge - paragraph.place.right, 0, spaces[i].right);
-                else if (paragraph.alignment != CENTRE)
-                    spaces[i].left = std::clamp(paragraph.place.left - start, 0, spaces[i].left);
-            }
-        }
-    }
-    for (auto &[before, behind] : spaces) {
-        before = before == INT_MAX ? 0 : before;
-        behind = behind == INT_MAX ? 0 : behind;
-    }
-    return spaces;
 }

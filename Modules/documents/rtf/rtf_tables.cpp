@@ -6,8 +6,8 @@
 
 #include "atm.h"
 #include "places/page_parts.h"
-#include "places/page_places.h"
 #include "rtf_writer.h"
+#include "tables/cell_places.h"
 #include "tables/rtf_table.h"
 
 namespace {

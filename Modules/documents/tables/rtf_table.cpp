@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <numeric>
 
+#include "cell_places.h"
 #include "measures/letter_widths.h"
 #include "measures/line_breaks.h"
-#include "places/page_places.h"
 
 namespace {
 

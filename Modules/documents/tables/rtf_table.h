@@ -3,7 +3,7 @@
 
 #include <climits>
 
-#include "document.h"
+#include "table_columns.h"
 
 class RtfTable {
 public:
