@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "document_reader.h"
 #include "fm.h"
 #include "office.h"
+#include "reader/document_reader.h"
 #include "words/placed_text.h"
 #include "writers.h"
 #include "zovfile.h"

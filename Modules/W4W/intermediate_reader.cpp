@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "chr.h"
-#include "document_reader.h"
+#include "flow/flow.h"
 #include "icf_picture.h"
 #include "line_lengths.h"
-#include "page_extras.h"
+#include "pictures/pictures_in_text.h"
 #include "places/text_columns.h"
 
 namespace {

@@ -6,9 +6,11 @@
 #include <unistd.h>
 
 #include "ATMTXT/page_writer.h"
-#include "document_reader.h"
-#include "lines/lines.h"
+#include "flow/flow.h"
+#include "lines/line_ends.h"
 #include "output.h"
+#include "pictures/pictures_in_text.h"
+#include "reader/document_reader.h"
 #include "spell.h"
 #include "typesetter.h"
 #include "writers.h"

@@ -6,7 +6,7 @@
 
 #include "ATMTXT/insert_marks.h"
 #include "ATMTXT/page_writer.h"
-#include "document_reader.h"
+#include "reader/document_reader.h"
 #include "typesetter.h"
 #include "words/placed_words.h"
 #include "writers.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chk.h"
-#include "lines/lines.h"
+#include "document.h"
 
 // Tells hyphens that belong to a word from those that only divide it, by the dictionaries of the text's language.
 class Hyphens {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "lines/lines.h"
+#include "steps.h"
 
 namespace {
 

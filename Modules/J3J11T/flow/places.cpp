@@ -8,6 +8,7 @@
 #include "lines/lines.h"
 #include "measures/letter_widths.h"
 #include "medians.h"
+#include "steps.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <map>
 
-#include "lines/lines.h"
+#include "steps.h"
 
 namespace {
 

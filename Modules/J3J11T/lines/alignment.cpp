@@ -5,6 +5,7 @@
 #include <map>
 
 #include "chr.h"
+#include "line_ends.h"
 #include "lines.h"
 #include "medians.h"
 

@@ -4,8 +4,8 @@
 // block above or below, as far as nothing else stands beside it.
 
 #include <algorithm>
-#include <climits>
 
+#include "line_ends.h"
 #include "lines.h"
 #include "rects.h"
 

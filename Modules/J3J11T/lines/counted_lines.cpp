@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "line_ends.h"
 #include "lines.h"
 
 namespace {

@@ -3,6 +3,8 @@
 // A line of flowing text ends because the next word did not fit. When there was room for it, the line closes its
 // paragraph, or it is meant to be a line: of an address, a list, a poem, a signature.
 
+#include "line_ends.h"
+
 #include <algorithm>
 
 #include "chr.h"
@@ -10,12 +12,6 @@
 #include "medians.h"
 
 namespace {
-
-// The next word would clearly have fitted.
-bool ends_early(const TextLine &line, const TextLine &next, int room)
-{
-    return !line.divided && line.right + next.firstWord * 5 / 4 < room;
-}
 
 // Clearly less than the others: a sentence may end a word before the column does.
 bool is_short(const TextLine &line, int room)
@@ -61,87 +57,6 @@ bool is_set_to_the_right(std::vector<TextParagraph> &paragraphs)
         goingOn += goes_on(line);
     }
     return lines.size() > 2 && 4 * goingOn <= lines.size();
-}
-
-// How far the lines around one reach; text beside a picture has less room than the text below it.
-int room_around(const std::vector<int> &rightEnds, size_t line)
-{
-    constexpr size_t AROUND = 2;
-    const size_t first = line - std::min(line, AROUND), end = std::min(line + AROUND + 1, rightEnds.size());
-    return *std::max_element(rightEnds.begin() + std::ptrdiff_t(first), rightEnds.begin() + std::ptrdiff_t(end));
-}
-
-int size_of(const TextLine &line)
-{
-    TextParagraph alone;
-    alone.runs = line.runs;
-    return alone.size();
-}
-
-bool begins_bold(const TextLine &line)
-{
-    constexpr size_t FEWEST_LETTERS = 4;
-    return line.runs.front().style.bold && line.runs.front().text.size() >= FEWEST_LETTERS;
-}
-
-// Whether a date or a label begins to the left of hanging text, which goes on behind it at its own place.
-bool begins_entry(const TextLine &line, const TextLine &next)
-{
-    return next.left + 2 * next.height < line.left && std::ranges::any_of(next.gaps, [&](const TextGap &gap) {
-               return 2 * std::abs(gap.place - line.left) < next.height;
-           });
-}
-
-bool has_space_above(const TextLine &above, const TextLine &line, int usualDistance)
-{
-    return usualDistance > 0 && 5 * (line.baseline - above.baseline) > 6 * usualDistance;
-}
-
-// A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
-// its lines where it likes. Below a space a sentence is new, even if the line above is full.
-bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList, int usualDistance)
-{
-    const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
-    constexpr int FARTHEST = 3; // heights of a line
-    if (line.stopsShort || ends_program_line(line, next, room) || !share_ground(line, next) ||
-        begins_entry(line, next) || next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
-        return true;
-    if (leads_to_number(line) &&
-        std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))
-        return true; // below a list of prices
-    const bool sentenceEnds = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
-    if (line.divided || (goes_on(next) && !(sentenceEnds && early)))
-        return false;
-    const int size = size_of(line), nextSize = size_of(next);
-    if (4 * std::abs(size - nextSize) > std::max(size, nextSize))
-        return true;
-    if (is_item(next) && (is_item(paragraph.lines.front()) || next.left + next.firstWord < line.left))
-        return true;
-    if (inList)
-        return false;
-    const bool hasHeads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return sentenceEnds && (early || hasHeads || has_space_above(line, next, usualDistance));
-}
-
-void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList, int usualDistance)
-{
-    std::vector<int> rightEnds;
-    for (const TextLine *line : lines_of(paragraphs))
-        rightEnds.push_back(line->right);
-    size_t line = 0; // of the block
-    for (size_t p = 0; p < paragraphs.size(); ++p, ++line) {
-        for (size_t i = 0; i + 1 < paragraphs[p].lines.size(); ++i, ++line) {
-            if (!closes_paragraph(paragraphs[p], i, room_around(rightEnds, line), inList, usualDistance))
-                continue;
-            TextParagraph rest = paragraphs[p];
-            const auto end = std::ptrdiff_t(i) + 1;
-            rest.apart = false;
-            rest.lines.erase(rest.lines.begin(), rest.lines.begin() + end);
-            paragraphs[p].lines.erase(paragraphs[p].lines.begin() + end, paragraphs[p].lines.end());
-            paragraphs.insert(paragraphs.begin() + std::ptrdiff_t(p) + 1, std::move(rest));
-            break; // the rest is the next paragraph
-        }
-    }
 }
 
 // Between lines of one paragraph, else between all lines; 0 when there are too few to tell.
@@ -307,131 +222,11 @@ void join_lists(std::vector<TextBlock> &page)
     }
 }
 
-// The line of the block that a number stands behind.
-TextLine *line_before(TextBlock &block, const TextLine &number)
-{
-    for (TextLine *line : lines_of(block.paragraphs)) {
-        if (2 * std::abs(line->baseline - number.baseline) < number.height && line->right < number.left)
-            return line;
-    }
-    return nullptr;
-}
-
-// Page numbers and prices may have come as a column of their own: dots lead to most of them. The lines that lead to
-// them, one for each, or none.
-std::vector<TextLine *> lines_before(TextBlock &block, const std::vector<TextLine *> &numbers)
-{
-    constexpr int WIDEST = 4; // in heights of a line
-    std::vector<TextLine *> found;
-    size_t led = 0;
-    for (const TextLine *number : numbers) {
-        TextLine *const line = line_before(block, *number);
-        if (!line || number->right - number->left > WIDEST * number->height ||
-            std::find(found.begin(), found.end(), line) != found.end())
-            return {};
-        led += ends_in_dots(*line);
-        found.push_back(line);
-    }
-    return 2 * led > numbers.size() ? found : std::vector<TextLine *>();
-}
-
-void put_behind(TextLine &line, TextLine &number)
-{
-    const bool led = ends_in_dots(line);
-    line.runs.back().text += ' ';
-    const size_t length = text_of(line).size();
-    if (!led)
-        line.gaps.push_back({length, number.left, line.right});
-    for (TextMark &mark : number.marks)
-        mark.at += length;
-    std::move(number.marks.begin(), number.marks.end(), std::back_inserter(line.marks));
-    std::move(number.runs.begin(), number.runs.end(), std::back_inserter(line.runs));
-    line.right = number.right;
-    line.last = number.last;
-    line.end = number.end;
-    line.lastApart = true;
-}
-
-std::vector<TextLine *> lines_of(TableRow &row)
-{
-    std::vector<TextLine *> all;
-    for (auto &cell : row.cells) {
-        const std::vector<TextLine *> lines = lines_of(cell);
-        all.insert(all.end(), lines.begin(), lines.end());
-    }
-    return all;
-}
-
-// A text, and one line behind it at most.
-bool is_entry(TableRow &row)
-{
-    std::vector<size_t> counts;
-    for (auto &cell : row.cells) {
-        if (const size_t lines = lines_of(cell).size())
-            counts.push_back(lines);
-    }
-    return counts.size() < 2 || (counts.size() == 2 && counts.back() == 1);
-}
-
-// Two columns joined by dots are no table, but lines of contents; the numbers may also stand in one cell with their text.
-bool holds_contents(std::vector<TableRow> &rows)
-{
-    size_t led = 0, filled = 0;
-    for (TableRow &row : rows) {
-        const std::vector<TextLine *> lines = lines_of(row);
-        if (!is_entry(row))
-            return false;
-        filled += !lines.empty();
-        led += lines.size() > 1 ? ends_in_dots(*lines[lines.size() - 2]) : !lines.empty() && leads_to_number(*lines[0]);
-    }
-    return 2 * led > filled;
-}
-
-void make_lines_of_contents(TextBlock &block)
-{
-    for (TableRow &row : block.rows) {
-        TextParagraph paragraph;
-        for (TextLine *line : lines_of(row)) {
-            const bool behind = !paragraph.lines.empty() &&
-                                2 * std::abs(paragraph.lines.back().baseline - line->baseline) < line->height;
-            if (behind)
-                put_behind(paragraph.lines.back(), *line);
-            else
-                paragraph.lines.push_back(std::move(*line));
-        }
-        if (paragraph.lines.empty())
-            continue;
-        paragraph.lines.back().kept = true;
-        block.paragraphs.push_back(std::move(paragraph));
-    }
-    block.rows.clear();
-}
-
-void put_numbers_behind_dots(std::vector<TextBlock> &page)
-{
-    for (TextBlock &numbers : page) {
-        const std::vector<TextLine *> lines = lines_of(numbers.paragraphs);
-        std::vector<TextLine *> before;
-        for (size_t i = 0; i < page.size() && before.empty(); ++i)
-            if (&page[i] != &numbers)
-                before = lines_before(page[i], lines);
-        if (before.empty())
-            continue;
-        for (size_t i = 0; i < lines.size(); ++i)
-            put_behind(*before[i], *lines[i]);
-        numbers.paragraphs.clear();
-    }
-}
-
 } // namespace
 
 void find_line_ends(std::vector<TextBlock> &page)
 {
-    for (TextBlock &block : page) {
-        if (!block.rows.empty() && holds_contents(block.rows))
-            make_lines_of_contents(block);
-    }
-    put_numbers_behind_dots(page);
+    join_contents(page);
     std::vector<Span> columns;
     for (const TextBlock &block : page)
         columns.push_back(find_column(page, block));

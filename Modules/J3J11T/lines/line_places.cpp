@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "line_ends.h"
 #include "lines.h"
 
 namespace {

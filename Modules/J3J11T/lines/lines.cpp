@@ -3,7 +3,9 @@
 #include "lines.h"
 
 #include <cctype>
+#include <iterator>
 #include <string_view>
+#include <utility>
 
 #include "chr.h"
 
@@ -151,4 +153,10 @@ bool look_alike(const TextParagraph &a, const TextParagraph &b)
     };
     return most(a, &TextStyle::bold) == most(b, &TextStyle::bold) &&
            most(a, &TextStyle::italic) == most(b, &TextStyle::italic);
+}
+
+void append(TextParagraph &paragraph, TextParagraph &next)
+{
+    std::move(next.lines.begin(), next.lines.end(), std::back_inserter(paragraph.lines));
+    next.lines.clear();
 }

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "atm.h"
-#include "lines/lines.h"
+#include "pictures_in_text.h"
 #include "rects.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include <cctype>
 
 #include "lines/lines.h"
+#include "pictures_in_text.h"
 #include "rects.h"
 
 namespace {

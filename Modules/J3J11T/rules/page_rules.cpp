@@ -12,6 +12,7 @@
 #include "lines/lines.h"
 #include "measures/letter_widths.h"
 #include "rects.h"
+#include "rules.h"
 
 namespace {
 

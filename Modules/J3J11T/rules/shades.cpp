@@ -7,6 +7,7 @@
 #include "atm.h"
 #include "lines/lines.h"
 #include "rects.h"
+#include "rules.h"
 
 // Not every file tells whether the text is white.
 Panel panel_of(const RECT &place, const std::vector<int> &fields)

@@ -7,7 +7,7 @@
 #include <set>
 
 #include "atm.h"
-#include "lines/lines.h"
+#include "rules.h"
 #include "tables/table_columns.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "chr.h"
-#include "lines/lines.h"
-#include "looks.h"
 #include "medians.h"
+#include "reader/looks.h"
 #include "rects.h"
+#include "rules/rules.h"
 #include "stamps_over_print.h"
 
 namespace {

@@ -31,6 +31,23 @@ private:
     RECT pixels(const RECT &twips) const;
     void add_rule(const RECT &rule);
     void start_block(const AtmPage &header);
+
+    // text_records.cpp
+    void record(const std::string &tag);
+    void text_record(const std::string &tag);
+    void add_letter(const LETTER &letter);
+    void add_hyphen(const LETTER &hyphen);
+    void end_paragraph();
+    void start_row(const std::vector<int> &fields);
+    void end_cell_line();
+    void end_cell(bool row);
+    void add_mark(char16_t character);
+    void add_color();
+    bool take_marks(TextParagraph &paragraph);
+    void set_marks_apart();
+    void put_marks_in();
+
+    // drawings.cpp
     void make_picture(TextBlock &block);
     void keep_drawings(TextPage &page);
     void add_drawings();
@@ -39,19 +56,6 @@ private:
     void color_shades();
     void drop_words_of_stamps();
     void add_stamps();
-    void record(const std::string &tag);
-    void text_record(const std::string &tag);
-    void add_letter(const LETTER &letter);
-    void add_mark(char16_t character);
-    void add_color();
-    bool take_marks(TextParagraph &paragraph);
-    void set_marks_apart();
-    void put_marks_in();
-    void add_hyphen(const LETTER &hyphen);
-    void end_paragraph();
-    void start_row(const std::vector<int> &fields);
-    void end_cell_line();
-    void end_cell(bool row);
 
     AtmReader reader_;
     const Lines lines_;
@@ -73,10 +77,3 @@ private:
     std::vector<std::pair<size_t, TextBlock>> marksApart_; // between zones, by the number of zones before them
     bool hasMarks_ = false;
 };
-
-// Makes paragraphs of the lines of a page, as a person would read them: paragraphs that the columns tore apart are
-// joined, divided words become whole, and short lines stay lines.
-void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, Blocks blocks = Blocks::FLOW);
-
-// Keeps the lines outside tables as they are.
-void keep_page_lines(std::vector<TextBlock> &page, int language);
