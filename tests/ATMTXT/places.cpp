@@ -21,7 +21,7 @@
 #include "rules/rules.h"
 #include "stamps_over_print.h"
 #include "tables/cell_places.h"
-#include "tables/rtf_table.h"
+#include "tables/fitted_table.h"
 #include "typesetter.h"
 #include "writers.h"
 
@@ -1041,9 +1041,10 @@ TEST_CASE("the letters of wide print stay narrow enough for a number in a narrow
     number.place.letterWidth = 110;
     TextBlock list;
     list.rows = {{{{number}}, {200}, {}}};
-    const RtfTable table(list);
+    const FittedTable table(list);
     const int width = table.edges(list.rows[0])[0];
-    CHECK(LineBreaks(number).widest_word() * table.letter_width(number, width) / 100 < width - 2 * RtfTable::CELL_GAP);
+    CHECK(LineBreaks(number).widest_word() * table.letter_width(number, width) / 100 <
+          width - 2 * FittedTable::CELL_GAP);
 }
 
 TEST_CASE("a line of narrow print stays one line in its cell, and a table grows with lines that it can't keep")
@@ -1051,7 +1052,7 @@ TEST_CASE("a line of narrow print stays one line in its cell, and a table grows 
     TextParagraph label;
     label.runs = {{{}, "City, town or post office, state, and code"}};
     label.place.lines = 1;
-    const int usual = LineBreaks(label).longest_line() + 2 * RtfTable::CELL_GAP + 100;
+    const int usual = LineBreaks(label).longest_line() + 2 * FittedTable::CELL_GAP + 100;
     const auto height_at = [&](int letterWidth) {
         TextParagraph text; // most of the table
         for (int i = 0; i < 100; ++i)
@@ -1060,7 +1061,7 @@ TEST_CASE("a line of narrow print stays one line in its cell, and a table grows 
         TextBlock form;
         label.place.letterWidth = letterWidth;
         form.rows = {{{{label}}, {usual * 3 / 4}, {}, {}, 240}, {{{text}}, {usual * 3 / 4}, {}, {}, 240}};
-        return RtfTable(form).height(form.rows[0]);
+        return FittedTable(form).height(form.rows[0]);
     };
     CHECK(height_at(70) == 240);
     CHECK(height_at(100) > 300);

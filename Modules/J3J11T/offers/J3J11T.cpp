@@ -17,6 +17,14 @@ ZOVERR to_pdf(const Conversion &conversion)
                  : ZOV_MODULE_LOAD;
 }
 
+ZOVERR to_alto(const Conversion &conversion)
+{
+    return write_file(
+        conversion.document,
+        [&](const Output &output) { write_alto(conversion.resultFile, conversion.characters, output); },
+        conversion.progress);
+}
+
 constexpr Offer ALL[] = {
     {"Word 97, 2000 XP converter", "1", "doc", to_word, missing_word_program},
     {"Excel converter", "2", "xls", to_excel, missing_excel_program},

@@ -10,7 +10,8 @@ enum class PdfKind {
     IMAGE
 };
 
-// Pictures are looked for beside `original`, of which the result file may be a copy. 2575: the document is complete but for pictures that could not be loaded; a page without its image shows its text.
+// Pictures are looked for beside `original`, of which the result file may be a copy. 2575: the document is complete but for
+// pictures that could not be loaded; a page without its image shows its text.
 extern "C" QV_EXPORT ZOVERR write_pdf(const char *resultFile, const char *original, const char *name, PdfKind kind,
                                       CONV_PROGRESS progress, const OUTDOCUMENT &output,
                                       const OUTCHARACTER &characters);

@@ -13,7 +13,6 @@
 #include "rects.h"
 #include "scan_places.h"
 #include "utf8.h"
-#include "writers.h"
 #include "xml_text.h"
 
 namespace {
@@ -28,12 +27,15 @@ std::string utf8(const std::u16string &text)
 
 class AltoWriter {
 public:
-    AltoWriter(const Conversion &conversion, const Output &output) : conversion_(conversion), output_(output) {}
+    AltoWriter(const char *resultFile, const OUTCHARACTER &characters, const Output &output)
+        : resultFile_(resultFile), characters_(characters), output_(output)
+    {
+    }
 
     void write()
     {
         write_head();
-        PlacedPages pages(conversion_.resultFile);
+        PlacedPages pages(resultFile_);
         for (PlacedPage page; pages.read(page);) {
             write_page(page);
             put_out(pages.percent());
@@ -51,14 +53,14 @@ private:
 
     std::string look_of(const PlacedWord &word) const
     {
-        const char *const font = conversion_.characters.FontNames[word.fontName];
+        const char *const font = characters_.FontNames[word.fontName];
         return "FONTFAMILY=\"" + xml_text(font ? font : "") + "\" FONTSIZE=\"" + std::to_string(word.size) + "\"";
     }
 
     void write_head()
     {
         std::string styles, file;
-        PlacedPages pages(conversion_.resultFile);
+        PlacedPages pages(resultFile_);
         for (PlacedPage page; pages.read(page);) {
             file = file.empty() ? page.header.file : file;
             for (const PlacedWord &word : page.words) {
@@ -206,7 +208,8 @@ private:
         return style.empty() ? "" : " STYLE=\"" + style + "\"";
     }
 
-    const Conversion &conversion_;
+    const char *const resultFile_;
+    const OUTCHARACTER &characters_;
     const Output &output_;
     std::map<std::string, std::string> styles_; // their names, by what they say
     std::string xml_;
@@ -217,9 +220,7 @@ private:
 
 } // namespace
 
-ZOVERR to_alto(const Conversion &conversion)
+void write_alto(const char *resultFile, const OUTCHARACTER &characters, const Output &output)
 {
-    return write_file(
-        conversion.document, [&](const Output &output) { AltoWriter(conversion, output).write(); },
-        conversion.progress);
+    AltoWriter(resultFile, characters, output).write();
 }

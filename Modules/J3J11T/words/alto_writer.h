@@ -2,6 +2,6 @@
 // how sure it is.
 #pragma once
 
-#include "conversions.h"
+#include "writers.h"
 
-ZOVERR to_alto(const Conversion &conversion);
+void write_alto(const char *resultFile, const OUTCHARACTER &characters, const Output &output);

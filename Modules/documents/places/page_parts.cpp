@@ -70,6 +70,31 @@ Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
     return pieces;
 }
 
+Pieces take_foot(Pieces &pieces, int paper)
+{
+    constexpr int GAP = 160, FOOT_SHARE = 8, LINES_SHARE = 16;
+    const auto isLow = [&](const Piece &piece) {
+        return piece.rect.top > paper - paper / FOOT_SHARE && Height(piece.rect) < paper / LINES_SHARE &&
+               (!piece.block->paragraphs.empty() || piece.block->rule) && !piece.block->text;
+    };
+    Pieces sorted = pieces;
+    std::stable_sort(sorted.begin(), sorted.end(),
+                     [](const Piece &a, const Piece &b) { return a.rect.top < b.rect.top; });
+    size_t from = sorted.size();
+    while (from > 0 && isLow(sorted[from - 1]))
+        --from;
+    int end = around({sorted.begin(), sorted.begin() + std::ptrdiff_t(from)}).bottom;
+    for (; from < sorted.size() && sorted[from].rect.top < end + GAP; ++from)
+        end = std::max(end, sorted[from].rect.bottom);
+    if (end == 0)
+        return {};
+    sorted.erase(sorted.begin(), sorted.begin() + std::ptrdiff_t(from));
+    std::erase_if(pieces, [&](const Piece &piece) {
+        return std::any_of(sorted.begin(), sorted.end(), [&](const Piece &p) { return p.block == piece.block; });
+    });
+    return sorted;
+}
+
 // Whether a panel stands between texts of its column, whose upper one may grow. Those between the bars of a form may be short.
 static bool interrupts_text(const RECT &panel, const Pieces &pieces)
 {

@@ -32,6 +32,9 @@ RECT in_twips(const RECT &rect, int resolution);
 // What is to be seen of the page, in its order.
 Pieces pieces_of(const std::vector<TextBlock> &page, int resolution);
 
+// Takes out what stands apart from all else near the lower edge of the paper, which is so high; twips.
+Pieces take_foot(Pieces &pieces, int paper);
+
 // A panel with all that stands on it, in the place of one piece whose block holds nothing itself.
 struct PanelPart {
     const Panel *panel;

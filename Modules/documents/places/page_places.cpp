@@ -1,7 +1,6 @@
 #include "page_places.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstdlib>
 #include <map>
 #include <utility>
@@ -10,7 +9,7 @@
 #include "measures/line_breaks.h"
 #include "page_parts.h"
 #include "rects.h"
-#include "tables/rtf_table.h"
+#include "tables/fitted_table.h"
 #include "text_columns.h"
 #include "usual_looks.h"
 
@@ -59,7 +58,7 @@ public:
                                                [&](const PanelPart &part) { return part.panel == &panel; }))
                 placed.panels.push_back(&panel);
         }
-        for (const Piece &piece : take_foot(pieces))
+        for (const Piece &piece : take_foot(pieces, page_.paper.cy))
             placed.foot.push_back(place_foot(piece));
         int y = text.top;
         for (const Pieces &next : part_at_texts(pieces))
@@ -94,33 +93,6 @@ private:
         return std::max(y, part.rect.top) + std::max(end - part.rect.top, Height(part.rect));
     }
 
-    // Takes out what stands apart from all else near the paper's lower edge.
-    Pieces take_foot(Pieces &pieces) const
-    {
-        constexpr int GAP = 160, FOOT_SHARE = 8, LINES_SHARE = 16;
-        const int paper = page_.paper.cy;
-        const auto isLow = [&](const Piece &piece) {
-            return piece.rect.top > paper - paper / FOOT_SHARE && Height(piece.rect) < paper / LINES_SHARE &&
-                   (!piece.block->paragraphs.empty() || piece.block->rule) && !piece.block->text;
-        };
-        Pieces sorted = pieces;
-        std::stable_sort(sorted.begin(), sorted.end(),
-                         [](const Piece &a, const Piece &b) { return a.rect.top < b.rect.top; });
-        size_t from = sorted.size();
-        while (from > 0 && isLow(sorted[from - 1]))
-            --from;
-        int end = around({sorted.begin(), sorted.begin() + std::ptrdiff_t(from)}).bottom;
-        for (; from < sorted.size() && sorted[from].rect.top < end + GAP; ++from)
-            end = std::max(end, sorted[from].rect.bottom);
-        if (end == 0)
-            return {};
-        sorted.erase(sorted.begin(), sorted.begin() + std::ptrdiff_t(from));
-        std::erase_if(pieces, [&](const Piece &piece) {
-            return std::any_of(sorted.begin(), sorted.end(), [&](const Piece &p) { return p.block == piece.block; });
-        });
-        return sorted;
-    }
-
     PagePlaces::Foot place_foot(const Piece &piece)
     {
         constexpr int LEAST = 90;
@@ -131,28 +103,6 @@ private:
                               piece.rect.bottom};
         place(piece, foot.column, piece.rect.top);
         return foot;
-    }
-
-    // What is above, between and below the texts that run through columns, and these.
-    std::vector<Pieces> part_at_texts(const Pieces &pieces) const
-    {
-        std::map<int, int> tops; // of the texts, by their number
-        for (const Piece &piece : pieces) {
-            if (const int text = piece.block->text)
-                tops[text] = std::min(tops.emplace(text, piece.rect.top).first->second, piece.rect.top);
-        }
-        std::map<std::pair<int, int>, Pieces> parts; // by the top of the text, and what is below it
-        for (const Piece &piece : pieces) {
-            int above = INT_MIN;
-            for (const auto &[text, top] : tops)
-                above = top <= piece.rect.top ? std::max(above, top) : above;
-            const int text = piece.block->text;
-            parts[text ? std::pair(tops[text], 0) : std::pair(above, 1)].push_back(piece);
-        }
-        std::vector<Pieces> all;
-        for (auto &[place, part] : parts)
-            all.push_back(std::move(part));
-        return all;
     }
 
     int place_text_in_columns(const Pieces &pieces, PlacedColumn &column, int y)
@@ -291,7 +241,7 @@ private:
     {
         const auto [found, isNew] = tableHeights_.emplace(&block, 0);
         if (isNew && !block.rows.empty()) {
-            const RtfTable table(block);
+            const FittedTable table(block);
             for (const TableRow &row : block.rows)
                 found->second += table.height(row);
         }

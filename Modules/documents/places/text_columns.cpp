@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <map>
+#include <utility>
 
 #include "atm.h"
-#include "page_parts.h"
 #include "rects.h"
 
 namespace {
@@ -126,6 +127,27 @@ void find_text_columns(std::vector<TextBlock> &page, int resolution)
         if (const Parting inner = part_page(part); inner.sideBySide)
             note(inner.parts);
     }
+}
+
+std::vector<Pieces> part_at_texts(const Pieces &pieces)
+{
+    std::map<int, int> tops; // of the texts, by their number
+    for (const Piece &piece : pieces) {
+        if (const int text = piece.block->text)
+            tops[text] = std::min(tops.emplace(text, piece.rect.top).first->second, piece.rect.top);
+    }
+    std::map<std::pair<int, int>, Pieces> parts; // by the top of the text, and what is below it
+    for (const Piece &piece : pieces) {
+        int above = INT_MIN;
+        for (const auto &[text, top] : tops)
+            above = top <= piece.rect.top ? std::max(above, top) : above;
+        const int text = piece.block->text;
+        parts[text ? std::pair(tops[text], 0) : std::pair(above, 1)].push_back(piece);
+    }
+    std::vector<Pieces> all;
+    for (auto &[place, part] : parts)
+        all.push_back(std::move(part));
+    return all;
 }
 
 std::vector<RECT> columns_of_text(const TextPage &page, int text, int start, int end)

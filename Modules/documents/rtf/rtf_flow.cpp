@@ -11,7 +11,7 @@
 #include "places/page_parts.h"
 #include "rects.h"
 #include "rtf_writer.h"
-#include "tables/rtf_table.h"
+#include "tables/fitted_table.h"
 
 void RtfWriter::write_flowing(const TextPage &page)
 {
@@ -149,12 +149,12 @@ void RtfWriter::reckon_table(const TextBlock &block, FlowHeight &flow) const
 {
     if (block.rows.empty())
         return;
-    const RtfTable table(block, text_width());
+    const FittedTable table(block, text_width());
     for (const TableRow &row : block.rows) {
         const std::vector<int> edges = table.edges(row);
         std::vector<FlowHeight::Cell> cells(row.cells.size());
         for (size_t i = 0; i < cells.size(); ++i) {
-            const int width = edges[i] - (i ? edges[i - 1] : 0) - 2 * RtfTable::CELL_GAP;
+            const int width = edges[i] - (i ? edges[i - 1] : 0) - 2 * FittedTable::CELL_GAP;
             for (const TextParagraph &paragraph : row.cells[i])
                 cells[i].push_back({LineBreaks(paragraph, table.size()), width, 0, line_height(table.size())});
         }

@@ -4,7 +4,7 @@
 
 #include "rtf_shapes.h"
 #include "rtf_writer.h"
-#include "tables/rtf_table.h"
+#include "tables/fitted_table.h"
 
 void RtfWriter::write_picture(const TextBlock &block, int room, int left, int top, int height)
 {
@@ -32,9 +32,9 @@ void RtfWriter::write_picture_in_cell(const TextParagraph &paragraph, int width,
     begin_paragraph(LEFT);
     if (picture.file.empty())
         return;
-    const int room = width - 2 * RtfTable::CELL_GAP, spare = std::max(room - picture.widthTwips, 0);
+    const int room = width - 2 * FittedTable::CELL_GAP, spare = std::max(room - picture.widthTwips, 0);
     if (document_.inPlaces)
-        command("\\li", std::clamp(paragraph.leftIndent - RtfTable::CELL_GAP, 0, spare));
+        command("\\li", std::clamp(paragraph.leftIndent - FittedTable::CELL_GAP, 0, spare));
     if (document_.inPlaces && !middle)
         command("\\sb", paragraph.spaceBefore);
     rtf_ += rtf_picture(picture, fit(picture, room, 0));

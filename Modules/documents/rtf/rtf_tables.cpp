@@ -8,7 +8,7 @@
 #include "places/page_parts.h"
 #include "rtf_writer.h"
 #include "tables/cell_places.h"
-#include "tables/rtf_table.h"
+#include "tables/fitted_table.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ void RtfWriter::write_table(const TextBlock &block, int left)
 
 void RtfWriter::write_rows(const TextBlock &block, int left)
 {
-    const RtfTable table(block, document_.inPlaces ? INT_MAX : text_width());
+    const FittedTable table(block, document_.inPlaces ? INT_MAX : text_width());
     int top = in_twips(block.rect, resolution_).top;
     const bool middle = document_.inPlaces && fills_rows_in_middle(block.rows, top);
     const std::vector<CellSpaces> spaces = spaces_in(block, table);
@@ -60,26 +60,26 @@ void RtfWriter::write_rows(const TextBlock &block, int left)
 }
 
 // Of its letters as they are written.
-int RtfWriter::size_in(const RtfTable &table) const
+int RtfWriter::size_in(const FittedTable &table) const
 {
     return table.has_smaller_letters() ? table.size() : letter_size(table.size());
 }
 
 // Above the text of a cell: a row grows with it, and the last ones of a long table would go to another sheet.
-int RtfWriter::spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const RtfTable &table) const
+int RtfWriter::spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const FittedTable &table) const
 {
     const int text = lines_in(cell) * line_height(size_in(table)) * lineHeight_ / 100;
     return row.height ? std::max(row.height - text, 0) : INT_MAX;
 }
 
 // As on the page, where the text of all cells has room enough.
-std::vector<CellSpaces> RtfWriter::spaces_in(const TextBlock &block, const RtfTable &table) const
+std::vector<CellSpaces> RtfWriter::spaces_in(const TextBlock &block, const FittedTable &table) const
 {
     std::vector<CellSpaces> spaces = spaces_in_columns(block.rows, in_twips(block.rect, resolution_).left);
     for (const TableRow &row : block.rows) {
         const std::vector<int> edges = table.edges(row);
         for (size_t i = 0; row.cells.size() == spaces.size() && i < edges.size(); ++i) {
-            const int room = RtfTable::CELL_GAP + table.spare_room(row.cells[i], edges[i] - (i ? edges[i - 1] : 0));
+            const int room = FittedTable::CELL_GAP + table.spare_room(row.cells[i], edges[i] - (i ? edges[i - 1] : 0));
             spaces[i] = {std::min(spaces[i].left, room), std::min(spaces[i].right, room)};
         }
     }
@@ -89,7 +89,7 @@ std::vector<CellSpaces> RtfWriter::spaces_in(const TextBlock &block, const RtfTa
 std::string RtfWriter::row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left,
                                 bool middle) const
 {
-    std::string head = "\\trowd\\trgaph" + std::to_string(RtfTable::CELL_GAP);
+    std::string head = "\\trowd\\trgaph" + std::to_string(FittedTable::CELL_GAP);
     if (document_.inPlaces && row.height)
         head += "\\trrh" + std::to_string(row.height);
     head += block.alignment == CENTRE && !document_.inPlaces ? "\\trqc" : "\\trleft" + std::to_string(left);
@@ -108,7 +108,7 @@ std::string RtfWriter::row_head(const TextBlock &block, const TableRow &row, con
     return head + '\n';
 }
 
-void RtfWriter::write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space,
+void RtfWriter::write_cell(const std::vector<TextParagraph> &cell, const FittedTable &table, int width, int space,
                            CellSpaces beside, bool middle)
 {
     if (cell.empty()) {
@@ -127,9 +127,9 @@ void RtfWriter::write_cell(const std::vector<TextParagraph> &cell, const RtfTabl
         if (space >= TWIPS_PER_POINT && &paragraph == &cell.front())
             command("\\sb", space);
         const bool right = paragraph.alignment == RIGHT, left = !right && paragraph.alignment != CENTRE;
-        if (right && beside.right > 2 * RtfTable::CELL_GAP)
-            command("\\ri", beside.right - RtfTable::CELL_GAP);
-        const int indent = left && beside.left > 2 * RtfTable::CELL_GAP ? beside.left - RtfTable::CELL_GAP : 0;
+        if (right && beside.right > 2 * FittedTable::CELL_GAP)
+            command("\\ri", beside.right - FittedTable::CELL_GAP);
+        const int indent = left && beside.left > 2 * FittedTable::CELL_GAP ? beside.left - FittedTable::CELL_GAP : 0;
         if (indent)
             command("\\li", indent);
         write_line_height(lineHeight_);

@@ -26,7 +26,7 @@ struct PagePlaces;
 struct PlacedColumn;
 struct PlacedPart;
 class FlowHeight;
-class RtfTable;
+class FittedTable;
 
 class RtfWriter {
 public:
@@ -96,12 +96,12 @@ private:
     // rtf_tables.cpp
     void write_table(const TextBlock &block, int left = 0);
     void write_rows(const TextBlock &block, int left);
-    int size_in(const RtfTable &table) const;
-    int spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const RtfTable &table) const;
-    std::vector<CellSpaces> spaces_in(const TextBlock &block, const RtfTable &table) const;
+    int size_in(const FittedTable &table) const;
+    int spare_height(const TableRow &row, const std::vector<TextParagraph> &cell, const FittedTable &table) const;
+    std::vector<CellSpaces> spaces_in(const TextBlock &block, const FittedTable &table) const;
     std::string row_head(const TextBlock &block, const TableRow &row, const std::vector<int> &edges, int left,
                          bool middle) const;
-    void write_cell(const std::vector<TextParagraph> &cell, const RtfTable &table, int width, int space,
+    void write_cell(const std::vector<TextParagraph> &cell, const FittedTable &table, int width, int space,
                     CellSpaces beside, bool middle);
     void end_row(const std::string &row);
     void end_cell() { rtf_ += depth_ > 1 ? "\\nestcell\n" : "\\cell\n"; }

@@ -1,4 +1,4 @@
-#include "rtf_table.h"
+#include "fitted_table.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -20,7 +20,7 @@ int least_width(const std::vector<TextParagraph> &cell, int size)
     int longest = 0;
     for (const TextParagraph &paragraph : cell)
         longest = std::max(longest, LineBreaks(paragraph, size).widest_word());
-    return longest + 2 * RtfTable::CELL_GAP + (longest ? SPARE : 0);
+    return longest + 2 * FittedTable::CELL_GAP + (longest ? SPARE : 0);
 }
 
 // Of each column, what its words need.
@@ -69,14 +69,14 @@ int usual_letter_width(const TextBlock &block)
 
 } // namespace
 
-RtfTable::RtfTable(const TextBlock &block, int room)
+FittedTable::FittedTable(const TextBlock &block, int room)
     : columns_(block.rows), letterWidth_(usual_letter_width(block)), size_(block.size())
 {
     fit(block, room);
 }
 
 // The columns are as wide as on the page, or as their words need it.
-void RtfTable::fit(const TextBlock &block, int room)
+void FittedTable::fit(const TextBlock &block, int room)
 {
     constexpr int SMALLEST = 5; // points
     const std::vector<int> &measured = columns_.edges();
@@ -91,7 +91,7 @@ void RtfTable::fit(const TextBlock &block, int room)
     std::partial_sum(common_.begin(), common_.end(), common_.begin());
 }
 
-std::vector<int> RtfTable::edges(const TableRow &row) const
+std::vector<int> FittedTable::edges(const TableRow &row) const
 {
     constexpr int UNKNOWN_WIDTH = 1440;
     std::vector<int> edges;
@@ -105,7 +105,7 @@ std::vector<int> RtfTable::edges(const TableRow &row) const
     return edges;
 }
 
-int RtfTable::spare_room(const std::vector<TextParagraph> &cell, int cellWidth) const
+int FittedTable::spare_room(const std::vector<TextParagraph> &cell, int cellWidth) const
 {
     constexpr int SPARE_SHARE = 20, LEAST_SPARE = 60; // in another font, or a size that is more usual, it may be wider
     int widest = least_width(cell, size_);
@@ -116,7 +116,7 @@ int RtfTable::spare_room(const std::vector<TextParagraph> &cell, int cellWidth) 
     return std::max(cellWidth - widest - std::max(widest / SPARE_SHARE, LEAST_SPARE), 0);
 }
 
-int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
+int FittedTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
 {
     constexpr int USUAL = 100;
     if (!paragraph.place.lines)
@@ -133,7 +133,7 @@ int RtfTable::letter_width(const TextParagraph &paragraph, int cellWidth) const
     return std::min(width, std::max(USUAL, int(int64_t(USUAL) * room / widest)));
 }
 
-int RtfTable::height(const TableRow &row) const
+int FittedTable::height(const TableRow &row) const
 {
     const std::vector<int> edges = this->edges(row);
     const int line = size_ * TWIPS_PER_POINT * SINGLE_LINE / 100 * line_height_in(row, size_) / 100;

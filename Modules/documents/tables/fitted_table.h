@@ -5,12 +5,12 @@
 
 #include "table_columns.h"
 
-class RtfTable {
+class FittedTable {
 public:
     static constexpr int CELL_GAP = 70; // between a cell's edge and its text, twips
 
     // No wider than `room`, twips: where it has to be, its letters are smaller.
-    explicit RtfTable(const TextBlock &block, int room = INT_MAX);
+    explicit FittedTable(const TextBlock &block, int room = INT_MAX);
 
     // Right edges of a row's cells. Those of one column differ a little from row to row on a scanned page.
     std::vector<int> edges(const TableRow &row) const;
