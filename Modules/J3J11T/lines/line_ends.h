@@ -31,11 +31,9 @@ void check_alignment(TextParagraph &paragraph, Span column);
 // Finds the lines that stop short and those that hang below an item.
 void find_line_places(std::vector<TextParagraph> &paragraphs, Span column);
 
-// Parts paragraphs whose lines are several. A list may end its lines where it likes.
+// Parts paragraphs behind each line that closes one. A list may end its lines where it likes.
 void split_paragraphs(std::vector<TextParagraph> &paragraphs, bool inList, int usualDistance);
 
-// Whether both lines stand on the right of their column, or both in its middle.
-bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 // Finds titles, dates and signatures by their place in the column.
 void align_in_column(std::vector<TextParagraph> &paragraphs, Span column);
 
@@ -45,5 +43,8 @@ void keep_counted_lines(std::vector<TextBlock> &page);
 
 // Whether the next word would clearly have fitted.
 bool ends_early(const TextLine &line, const TextLine &next, int room);
+
+// Whether both lines stand on the right of their column, or both in its middle.
+bool set_apart_alike(const TextLine &a, const TextLine &b, Span column);
 
 bool has_space_above(const TextLine &above, const TextLine &line, int usualDistance);

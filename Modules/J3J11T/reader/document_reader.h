@@ -1,4 +1,7 @@
 // Reads the documents that result files hold.
+//
+// read_page.cpp has the order in which a page is read and put together, text_records.cpp makes text of its records, and
+// drawings.cpp decides what the document shows as pictures.
 #pragma once
 
 #include <memory>
@@ -28,11 +31,11 @@ public:
 
 private:
     TextParagraph &paragraph() { return block_->paragraphs.back(); }
-    RECT pixels(const RECT &twips) const;
-    void add_rule(const RECT &rule);
     void start_block(const AtmPage &header);
 
     // text_records.cpp
+    RECT pixels(const RECT &twips) const;
+    void add_rule(const RECT &rule);
     void record(const std::string &tag);
     void text_record(const std::string &tag);
     void add_letter(const LETTER &letter);

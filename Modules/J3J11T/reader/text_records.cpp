@@ -204,6 +204,18 @@ void DocumentReader::text_record(const std::string &tag)
     }
 }
 
+RECT DocumentReader::pixels(const RECT &twips) const
+{
+    const auto pixels = [this](int length) { return TwipsToPixels(length, header_->resolution); };
+    return {pixels(twips.left), pixels(twips.top), pixels(twips.right), pixels(twips.bottom)};
+}
+
+// The thinnest ones may have lost their thickness on the way.
+void DocumentReader::add_rule(const RECT &rule)
+{
+    rules_.push_back({rule.left, rule.top, std::max(rule.right, rule.left + 1), std::max(rule.bottom, rule.top + 1)});
+}
+
 void DocumentReader::record(const std::string &tag)
 {
     const std::vector<int> fields = reader_.GetNumbers();

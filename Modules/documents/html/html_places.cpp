@@ -190,11 +190,3 @@ void HtmlWriter::write_block(const PlacedPart &part)
     write_picture(*part.block);
     html_ += "</div>\n";
 }
-
-std::string HtmlWriter::placed_at(const RECT &place)
-{
-    constexpr int THINNEST = 20; // twips
-    return "left: " + points(place.left) + "; top: " + points(place.top) +
-           "; width: " + points(std::max<int>(Width(place), THINNEST)) +
-           "; height: " + points(std::max<int>(Height(place), THINNEST));
-}

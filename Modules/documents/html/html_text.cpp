@@ -1,11 +1,23 @@
 // The words of HTML paragraphs, with their looks.
 
+#include <algorithm>
 #include <utility>
 
 #include "html_writer.h"
 #include "measures/letter_widths.h"
+#include "rects.h"
 
 namespace {
+
+// Of the fonts that letters are told to have.
+const char *family_of(int font) { return font == 1 ? "sans-serif" : font >= 2 ? "monospace" : "serif"; }
+
+// As wide as those that the places of a page are reckoned with.
+std::string measured_family(int font)
+{
+    constexpr const char *NAMES[] = {"'Times New Roman'", "Arial", "'Courier New'"};
+    return std::string(NAMES[std::clamp(font, 0, 2)]) + ", " + family_of(font);
+}
 
 // Where the page divided its words, a browser may do so.
 std::string with_soft_hyphens(std::string text)
@@ -100,4 +112,33 @@ std::string HtmlWriter::escape(const std::string &text)
             safe += c;
     }
     return safe;
+}
+
+std::string HtmlWriter::family(int font) const { return in_places() ? measured_family(font) : family_of(font); }
+
+// Attributes of an element with this place and, in style sheets, this size of text.
+std::string HtmlWriter::look(int alignment, int size, bool light, const std::string &more) const
+{
+    const bool aligned = alignment > 0 && alignment < 3;
+    if (level_ == HtmlLevel::HTML_3_2)
+        return aligned ? std::string(" align=\"") + ALIGNMENTS[alignment] + "\"" : "";
+    if (level_ == HtmlLevel::HTML_2)
+        return "";
+    std::string style;
+    if (aligned)
+        style = std::string("text-align: ") + ALIGNMENTS[alignment];
+    if (!similar_size(size, size_))
+        style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
+    if (light)
+        style += (style.empty() ? "" : "; ") + std::string("font-weight: normal");
+    style += (style.empty() || more.empty() ? "" : "; ") + more;
+    return style.empty() ? "" : " style=\"" + style + "\"";
+}
+
+std::string HtmlWriter::placed_at(const RECT &place)
+{
+    constexpr int THINNEST = 20; // twips
+    return "left: " + points(place.left) + "; top: " + points(place.top) +
+           "; width: " + points(std::max<int>(Width(place), THINNEST)) +
+           "; height: " + points(std::max<int>(Height(place), THINNEST));
 }

@@ -1,12 +1,12 @@
 // Writes a document as HTML; write_html() in writers.h is the way in.
 //
-// Each file tells one thing of it:
+// Each file tells one thing of it, and calls only those below it:
 //
-//   html_writer.cpp    The file: its head with the style sheet, page after page, and paragraphs of flowing text.
+//   html_file.cpp      The file: its head with the style sheet, page after page, and paragraphs of flowing text.
 //   html_places.cpp    Pages whose text stands where it stood on paper.
 //   html_tables.cpp    How tables look.
 //   html_pictures.cpp  How large pictures are, and where they go.
-//   html_text.cpp      Words with their looks.
+//   html_text.cpp      Words with their looks, and places as style sheets tell them.
 //
 // Electronic books are HTML as well, with a file beside it that ebook_package.cpp writes.
 #pragma once
@@ -33,17 +33,17 @@ private:
 
     void write_flowing(const TextPage &page);
     void write_paragraph(const TextParagraph &paragraph);
-    void put_out();
     void write_head();
-    std::string family(int font) const;
     void begin_page(size_t page);
-    std::string look(int alignment, int size, bool light = false, const std::string &more = "") const;
+    void put_out()
+    {
+        output_(html_, percent_);
+        html_.clear();
+    }
     bool in_places() const { return document_.inPlaces && level_ == HtmlLevel::HTML_4; }
     bool is_in_places(const TextPage &page) const { return in_places() && page.resolution > 0; }
 
     // html_places.cpp
-    static std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
-    static std::string placed_at(const RECT &place);
     void write_in_places(const TextPage &page);
     void write_parts(const PlacedColumn &column);
     void write_placed(const PlacedPart &part, const PlacedColumn &column);
@@ -70,6 +70,10 @@ private:
     // html_text.cpp
     void write_runs(std::span<const TextRun> runs, int size, bool heading);
     static std::string escape(const std::string &text);
+    static std::string points(int twips) { return std::to_string(twips / 20) + "pt"; }
+    static std::string placed_at(const RECT &place);
+    std::string look(int alignment, int size, bool light = false, const std::string &more = "") const;
+    std::string family(int font) const;
     std::string lines(const std::string &text) const;
     std::string in_style(std::string text, const TextStyle &style, bool heading, int size) const;
     static int width_of(std::span<const TextRun> runs, int size); // twips

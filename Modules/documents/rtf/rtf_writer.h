@@ -1,13 +1,13 @@
 // Writes a document as RTF; write_rtf() in writers.h is the way in.
 //
-// Each file tells one thing of it:
+// Each file tells one thing of it, and calls only those below it:
 //
-//   rtf_writer.cpp    The file: fonts, colours and styles, then page after page.
-//   rtf_sheets.cpp    Paper, margins and sections.
-//   rtf_flow.cpp      Pages whose text flows: paragraphs with their indents, and how large the text is.
+//   rtf_file.cpp      The file: fonts, colours and styles, then page after page.
 //   rtf_places.cpp    Pages whose text stands where it stood on paper.
+//   rtf_flow.cpp      Pages whose text flows: paragraphs with their indents, and how large the text is.
 //   rtf_tables.cpp    How tables look.
 //   rtf_pictures.cpp  How large pictures are, and where they go. Those behind text: rtf_shapes.h
+//   rtf_sheets.cpp    Paper, margins and sections.
 //   rtf_text.cpp      Words with their looks, character by character. Code pages: rtf_code_page.h
 #pragma once
 
@@ -49,36 +49,12 @@ private:
 
     void write_head();
     void add_color(int color);
-    void put_out();
+    void put_out()
+    {
+        output_(rtf_, percent_);
+        rtf_.clear();
+    }
     void command(const char *name, int value) { rtf_ += name + std::to_string(value); }
-
-    // rtf_sheets.cpp
-    void begin_page(size_t page);
-    Sheet sheet_from(size_t page) const;
-    static SIZE paper_of(const TextPage &page);
-    static bool same_paper(const TextPage &a, const TextPage &b);
-    static bool is_usual_paper(const SIZE &paper);
-    void make_room(size_t page, Sheet &sheet) const;
-    void write_sheet(const std::array<const char *, 6> &names);
-    void write_section();
-    void begin_section();
-    void write_frame();
-    void write_header(const std::string &shapes);
-    int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
-
-    // rtf_flow.cpp
-    void write_flowing(const TextPage &page);
-    void write_paragraph(const TextParagraph &paragraph, bool apart, bool aboveTable);
-    void write_indents(const TextParagraph &paragraph);
-    int width_of(const TextParagraph &paragraph) const;
-    void write_line_spacing(const TextParagraph &paragraph);
-    static int space_before(const TextParagraph &paragraph, bool apart);
-    static bool is_above_table(const TextPage &page, const TextBlock &block);
-    int flowing_size(const TextParagraph &paragraph) const;
-    int flow_size(std::span<const TextPage> pages) const;
-    void reckon(const TextBlock &block, int resolution, FlowHeight &flow) const;
-    void reckon_table(const TextBlock &block, FlowHeight &flow) const;
-    static int line_height(int size) { return size * TWIPS_PER_POINT * SINGLE_LINE / 100; }
 
     // rtf_places.cpp
     void write_in_places(const TextPage &page);
@@ -92,6 +68,19 @@ private:
     void write_side_by_side(const PlacedPart &part, const PlacedColumn &column);
     void write_rule(const PlacedPart &part);
     void write_block(const PlacedPart &part, const PlacedColumn &column);
+
+    // rtf_flow.cpp
+    void write_flowing(const TextPage &page);
+    void write_paragraph(const TextParagraph &paragraph, bool apart, bool aboveTable);
+    void write_indents(const TextParagraph &paragraph);
+    int width_of(const TextParagraph &paragraph) const;
+    void write_line_spacing(const TextParagraph &paragraph);
+    static int space_before(const TextParagraph &paragraph, bool apart);
+    static bool is_above_table(const TextPage &page, const TextBlock &block);
+    int flowing_size(const TextParagraph &paragraph) const;
+    int flow_size(std::span<const TextPage> pages) const;
+    void reckon(const TextBlock &block, int resolution, FlowHeight &flow) const;
+    void reckon_table(const TextBlock &block, FlowHeight &flow) const;
 
     // rtf_tables.cpp
     void write_table(const TextBlock &block, int left = 0);
@@ -111,8 +100,23 @@ private:
     void write_picture_in_cell(const TextParagraph &paragraph, int width, bool middle);
     SIZE fit(const Picture &picture, int across, int top) const;
 
+    // rtf_sheets.cpp
+    void begin_page(size_t page);
+    Sheet sheet_from(size_t page) const;
+    static SIZE paper_of(const TextPage &page);
+    static bool same_paper(const TextPage &a, const TextPage &b);
+    static bool is_usual_paper(const SIZE &paper);
+    void make_room(size_t page, Sheet &sheet) const;
+    void write_sheet(const std::array<const char *, 6> &names);
+    void write_section();
+    void begin_section();
+    void write_frame();
+    void write_header(const std::string &shapes);
+    int text_width() const { return std::max(sheet_.paper.cx - sheet_.margins.left - sheet_.margins.right, 1); }
+
     // rtf_text.cpp
     void begin_paragraph(int alignment);
+    static int line_height(int size) { return size * TWIPS_PER_POINT * SINGLE_LINE / 100; }
     void write_line_height(int percent);
     void write_gap(int height, const std::string &shapes = "");
     void write_runs(const TextParagraph &paragraph, int size, bool exactly = false);

@@ -3,22 +3,12 @@
 // Level 4 and electronic books tell looks in style sheets, 3.2 in elements and attributes of its time, and 2 knows neither tables nor
 // sizes. Pictures stand in the file itself, which stays one file that can be sent and replaced as a whole.
 
-#include "html_writer.h"
-
 #include <algorithm>
 #include <map>
 
+#include "html_writer.h"
+
 namespace {
-
-// Of the fonts that letters are told to have.
-const char *family_of(int font) { return font == 1 ? "sans-serif" : font >= 2 ? "monospace" : "serif"; }
-
-// As wide as those that the places of a page are reckoned with.
-std::string measured_family(int font)
-{
-    constexpr const char *NAMES[] = {"'Times New Roman'", "Arial", "'Courier New'"};
-    return std::string(NAMES[std::clamp(font, 0, 2)]) + ", " + family_of(font);
-}
 
 int usual_font(const Document &document)
 {
@@ -96,12 +86,6 @@ void HtmlWriter::write_paragraph(const TextParagraph &paragraph)
     html_ += "</" + element + ">\n";
 }
 
-void HtmlWriter::put_out()
-{
-    output_(html_, percent_);
-    html_.clear();
-}
-
 void HtmlWriter::write_head()
 {
     static constexpr const char *TYPES[] = {
@@ -124,8 +108,6 @@ void HtmlWriter::write_head()
     html_ += "</head>\n<body>\n";
 }
 
-std::string HtmlWriter::family(int font) const { return in_places() ? measured_family(font) : family_of(font); }
-
 void HtmlWriter::begin_page(size_t page)
 {
     const bool breakBefore = document_.pageBreaks && page > 0;
@@ -137,25 +119,6 @@ void HtmlWriter::begin_page(size_t page)
         html_ += breakBefore ? "<div style=\"page-break-before: always\">\n" : "<div>\n";
     else if (breakBefore)
         html_ += "<hr" + end_ + "\n";
-}
-
-// Attributes of an element with this place and, in style sheets, this size of text.
-std::string HtmlWriter::look(int alignment, int size, bool light, const std::string &more) const
-{
-    const bool aligned = alignment > 0 && alignment < 3;
-    if (level_ == HtmlLevel::HTML_3_2)
-        return aligned ? std::string(" align=\"") + ALIGNMENTS[alignment] + "\"" : "";
-    if (level_ == HtmlLevel::HTML_2)
-        return "";
-    std::string style;
-    if (aligned)
-        style = std::string("text-align: ") + ALIGNMENTS[alignment];
-    if (!similar_size(size, size_))
-        style += (style.empty() ? "" : "; ") + ("font-size: " + std::to_string(size)) + "pt";
-    if (light)
-        style += (style.empty() ? "" : "; ") + std::string("font-weight: normal");
-    style += (style.empty() || more.empty() ? "" : "; ") + more;
-    return style.empty() ? "" : " style=\"" + style + "\"";
 }
 
 void write_html(const Document &document, HtmlLevel level, const Output &output)

@@ -89,12 +89,6 @@ void RtfWriter::add_color(int color)
     rtf_ += ';';
 }
 
-void RtfWriter::put_out()
-{
-    output_(rtf_, percent_);
-    rtf_.clear();
-}
-
 void write_rtf(const Document &document, RtfFor system, const Output &output)
 {
     RtfWriter(document, system, output).write();

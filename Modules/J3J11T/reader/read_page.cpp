@@ -1,9 +1,7 @@
-#include "document_reader.h"
-
 #include <algorithm>
-#include <utility>
 
 #include "chr.h"
+#include "document_reader.h"
 #include "flow/flow.h"
 #include "pictures/pictures_in_text.h"
 #include "places/text_columns.h"
@@ -54,18 +52,6 @@ uint32_t lcid_of(int language)
 }
 
 } // namespace
-
-RECT DocumentReader::pixels(const RECT &twips) const
-{
-    const auto pixels = [this](int length) { return TwipsToPixels(length, header_->resolution); };
-    return {pixels(twips.left), pixels(twips.top), pixels(twips.right), pixels(twips.bottom)};
-}
-
-// The thinnest ones may have lost their thickness on the way.
-void DocumentReader::add_rule(const RECT &rule)
-{
-    rules_.push_back({rule.left, rule.top, std::max(rule.right, rule.left + 1), std::max(rule.bottom, rule.top + 1)});
-}
 
 void DocumentReader::start_block(const AtmPage &header)
 {
