@@ -1,4 +1,17 @@
-// What converter modules of this family offer. Each module has a table of its own, OFFERS.
+// From the result file to each kind of document.
+//
+// The file is read into a Document, which Modules/documents writes: its writers.h is the guide to how that looks. What the
+// document holds is decided here, in rooms that each decide one thing and include only those above them:
+//
+//   lines     What the lines of a page tell: items, numbers, leaders, columns, and where lines end on purpose.
+//   rules     What is drawn around text: ruling lines, boxes to fill in, shades.
+//   pictures  Where pictures go, what of them was taken for text, and how they are cut from the scan.
+//   flow      Which lines make a paragraph, and what becomes of their hyphens, indents and styles.
+//   reader    The result file, record by record, and the order in which all this is done for a page.
+//   words     Documents that have every word at its place: XML, and text that looks like its page.
+//   pdf       PDF files, which have it as well: the scan, the text beneath or instead of it, fonts, pictures.
+//
+// What a converter module of this family offers stands in a table of its own, OFFERS, in the folder `offers`.
 #pragma once
 
 #include <span>

@@ -5,6 +5,18 @@
 //   write_file(name, [&](const Output &output) { write_rtf(document, RtfFor::WINDOWS, output); })
 //
 // Text without pictures comes as one string. All text is UTF-8.
+//
+// document.h tells what a document holds, headings.h which of its paragraphs are headings. How it looks lies in five rooms. Each
+// decides one thing, and includes only those above it:
+//
+//   measures  How much room text takes in a document's fonts: letters, lines, and all that flows on a page.
+//   tables    How wide the columns of a table are, how high its rows, and where the text stands in its cells.
+//   places    Where the parts of a page stand in a document that looks like it.
+//   html      What HTML and electronic books look like: html_writer.h names the file for tables, pictures, words and so on.
+//   rtf       What Word and others show: rtf_writer.h names the files in the same way.
+//
+// Text and spreadsheets have a file each: text_writer.cpp, sheet_writer.cpp. What the host wants to keep of the look decides
+// parameters.cpp. office.h makes .doc and .xls of what is written here.
 #pragma once
 
 #include <string_view>
