@@ -149,10 +149,10 @@ TEST_CASE("what a typewriter wrote into a cell is one word")
 
 TEST_CASE("a till leaves room behind its points, and prints no comma in a column of them")
 {
-    constexpr int SIGN = 25, AMOUNT = 900;
-    const std::vector<std::pair<std::string, std::string>> rows = {{"Subtotal", "68.87"}, {"Service charge", "10.00"},
-                                                                   {"Tax", "4.13"},       {"Total", "83.00"},
-                                                                   {"Cash", "100.00"},    {"Change", "17.00"}};
+    constexpr int SIGN = 25, AMOUNT = 900, TAIL = 6;
+    const std::vector<std::pair<std::string, std::string>> rows = {
+        {"Subtotal", "68.87"}, {"Service charge", "10.00"}, {"Tax", "4.13"},     {"Total", "83.00"},
+        {"Cash", "100.00"},    {"Change", "17.00"},         {"Tax rate", "6.00"}};
     Sheet sheet(1400, 600, 300);
     sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
     std::string text;
@@ -161,9 +161,9 @@ TEST_CASE("a till leaves room behind its points, and prints no comma in a column
         const int y = 100 + 60 * int(r);
         write_at(sheet, 150, y, label);
         for (size_t i = 0; i < amount.size(); ++i) {
-            const bool isPoint = amount[i] == '.';
-            write_at(sheet, AMOUNT + SIGN * int(i + 6 - amount.size()) - (isPoint ? SIGN / 4 : 0), y,
-                     isPoint && label == "Tax" ? "," : amount.substr(i, 1));
+            const bool isPoint = amount[i] == '.', isFaded = isPoint && (label == "Tax" || label == "Total");
+            write_at(sheet, AMOUNT + SIGN * int(i + 6 - amount.size()) - (isPoint ? SIGN / 4 : 0),
+                     y - (isFaded ? TAIL : 0), isFaded ? "," : amount.substr(i, 1));
         }
         text += (text.empty() ? "" : " ") + label + " " + amount;
     }
@@ -171,6 +171,22 @@ TEST_CASE("a till leaves room behind its points, and prints no comma in a column
     REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == text);
+}
+
+TEST_CASE("prices keep their commas below times with points")
+{
+    const std::vector<std::pair<std::string, std::string>> rows = {
+        {"Konzert", "19.30"},  {"Lesung", "20.15"},     {"Theater", "18.45"}, {"Vortrag", "11.00"},
+        {"Kabarett", "20.30"}, {"Kinderfest", "14.30"}, {"Eintritt", "12,50"}};
+    Sheet sheet(1100, 600, 300);
+    sheet.font(URW + "NimbusSans-Regular.otf", 10);
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r) {
+        write_at(sheet, 150, 100 + 60 * int(r), rows[r].first);
+        write_at(sheet, 700, 100 + 60 * int(r), rows[r].second);
+        text += (text.empty() ? "" : " ") + rows[r].first + " " + rows[r].second;
+    }
+    CHECK(ReadPage(sheet).text() == text);
 }
 
 TEST_CASE("capitals that are even by chance are no typewriter's, and the numbers behind them no single one")

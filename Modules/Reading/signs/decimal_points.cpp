@@ -15,12 +15,20 @@ constexpr char16_t POINT = u'.', COMMA = u',';
 
 bool is_mark(const ReadLetter &letter) { return letter.code == U2I(POINT) || letter.code == U2I(COMMA); }
 
-bool has_tail(const ReadLetter &comma, const ReadLetter &last, const ReadLetter &next)
+// By more than so many heights of a figure.
+bool reaches_below(const ReadLine &line, size_t comma, float heights)
+{
+    const Box &last = line[comma - 1].box, &next = line[comma + 1].box;
+    return float(line[comma].box.bottom - std::max(last.bottom, next.bottom)) >
+           heights * float(std::max(last.height(), next.height()));
+}
+
+bool has_tail(const ReadLine &line, size_t comma)
 {
     constexpr float HIGH = 0.25f, BELOW = 0.045f; // heights of a figure
-    const float figure = float(std::max(last.box.height(), next.box.height()));
-    return float(comma.box.height()) > HIGH * figure ||
-           float(comma.box.bottom - std::max(last.box.bottom, next.box.bottom)) > BELOW * figure;
+    return float(line[comma].box.height()) >
+               HIGH * float(std::max(line[comma - 1].box.height(), line[comma + 1].box.height())) ||
+           reaches_below(line, comma, BELOW);
 }
 
 // Groups of figures with points or commas between them.
@@ -63,7 +71,7 @@ void read_points(const std::vector<Number> &numbers)
             ReadLetter &mark = (*number.line)[i];
             if (mark.code == U2I(POINT))
                 hasPoints = true;
-            else if (has_tail(mark, (*number.line)[i - 1], (*number.line)[i + 1]))
+            else if (has_tail(*number.line, i))
                 hasCommas = true;
             else
                 doubtful.push_back(&mark);
@@ -165,14 +173,23 @@ bool is_below_amounts(const Number &number, const std::vector<Number> &others)
     return amounts >= 0;
 }
 
-// A price list, or a bill. Figures that are listed in a sentence, as "12,14", stand below no such numbers.
+// A price list, or a bill. Faded points that look like commas stand on the line; where one reaches below it, the column
+// mixes prices with times, or euros with dollars. Figures that are listed in a sentence, as "12,14", stand below no such
+// numbers.
 bool is_in_column_of_points(const Number &number, const std::vector<Number> &others)
 {
     constexpr int ENOUGH = 2;
-    return std::ranges::count_if(others, [&](const Number &other) {
-               return has_cents(other) && other.mark(other.marks.size() - 1).code == U2I(POINT) &&
-                      std::abs(end_of(other).right - end_of(number).right) < end_of(number).height();
-           }) >= ENOUGH;
+    constexpr float BELOW = 0.06f; // heights of a figure
+    int points = 0;
+    for (const Number &other : others) {
+        if (!has_cents(other) || std::abs(end_of(other).right - end_of(number).right) >= end_of(number).height())
+            continue;
+        if (other.mark(other.marks.size() - 1).code == U2I(POINT))
+            ++points;
+        else if (reaches_below(*other.line, other.marks.back(), BELOW))
+            return false;
+    }
+    return points >= ENOUGH;
 }
 
 // A point may stand for a comma that lost its tail; the other way round only where both marks of a number are alike, or it
