@@ -84,6 +84,11 @@ TEST_CASE("a T whose serifs hang down has no quotation mark")
     narrow.font(URW + "NimbusSansNarrow-Regular.otf", 8);
     narrow.write(U"It is late. \u2018There are none,\u2019 said he");
     CHECK(words_of(ReadPage(narrow)) == "It is late. \u2018There are none,\u2019 said he");
+
+    BookLine slanted("C059-Italic.otf");
+    slanted.write(U"So it is. \u2018Then go,\u2019 said Ann. \u2018The end is near,\u2019 said he");
+    CHECK(words_of(ReadPage(slanted)) ==
+          "So it is. \u2018Then go,\u2019 said Ann. \u2018The end is near,\u2019 said he");
 }
 
 TEST_CASE("stops that look like commas behind figures are told by the commas of the page")
