@@ -136,6 +136,22 @@ TEST_CASE("grey words among the lines of a text do not make it a picture")
     CHECK(page[0].lineCount == 12);
 }
 
+TEST_CASE("dots that lead to page numbers make no picture of small print")
+{
+    Text page;
+    for (int i = 0; i < 20; ++i) {
+        const int y = 300 + 40 * i, end = 500 + 40 * (i * 3 % 5);
+        page.line(300, y, end, 22);
+        for (int x = 1800; x > end + 20; x -= 8)
+            page.fill({x, y + 19, x + 3, y + 22});
+        page.line(1840, y, 1880, 22);
+    }
+    page.block({290, 290, 1910, 1090});
+    page.build();
+    CHECK(page[0].type == TEXT);
+    CHECK(page[0].lineCount == 20);
+}
+
 TEST_CASE("blocks are cut where something new begins")
 {
     struct Case {

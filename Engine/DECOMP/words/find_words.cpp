@@ -38,6 +38,8 @@ bool goes_on_outside(CImage &image, const RECT &area, const RECT &box)
     return 2 * count > Height(box);
 }
 
+bool is_component(const RECT &box) { return Width(box) > 1 || Height(box) > 1; }
+
 // Answers the number of all components, specks included.
 int collect_letters(CImage &image, const RECT &area, LetterText &text)
 {
@@ -52,7 +54,7 @@ int collect_letters(CImage &image, const RECT &area, LetterText &text)
         [](const RECT *box, int32_t, int32_t, void *user) {
             auto &to = *static_cast<Found *>(user);
             const int w = Width(*box), h = Height(*box);
-            to.all += w > 1 || h > 1;
+            to.all += is_component(*box);
             if (w < SPECK && h < SPECK)
                 to.text->specks.push_back(*box);
             else if (!goes_on_outside(to.image, to.area, *box))
@@ -170,9 +172,32 @@ int body_height(const LetterText &text, const Word &word)
     return Height(body);
 }
 
+// In small print the dots that lead to page numbers are specks. White lies above and below their row, but not between the rows of
+// a screen.
+int count_leader_dots(const LetterText &text)
+{
+    constexpr int UNEVEN = 100, WHITE = 25; // parts of an inch, up and down
+    constexpr int FEWEST = 10, MORE = 4;    // times as many as lie in the white
+    const std::vector<RECT> &specks = text.specks;
+    const auto count_near = [&](int y, int reach) {
+        return std::ranges::upper_bound(specks, y + reach, {}, &RECT::bottom) -
+               std::ranges::lower_bound(specks, y - reach, {}, &RECT::bottom);
+    };
+    int dots = 0;
+    for (auto first = specks.begin(), end = first; first != specks.end(); first = end) {
+        const int y = first->bottom;
+        end = std::ranges::upper_bound(first, specks.end(), y, {}, &RECT::bottom);
+        const auto inRow = count_near(y, text.yres / UNEVEN), around = count_near(y, text.yres / WHITE) - inRow;
+        if (inRow >= FEWEST && inRow > MORE * around)
+            dots += int(std::count_if(first, end, is_component));
+    }
+    return dots;
+}
+
 // Text has about one component for each letter, and few holes. Screens and drawings have many specks or many holes.
 int picture_likeness(CImage &image, const RECT &area, const LetterText &text, int components)
 {
+    components -= count_leader_dots(text);
     int grouped = 0, holes = 0;
     for (const Word &word : text.words)
         grouped += word.active ? word.count() : 0;
