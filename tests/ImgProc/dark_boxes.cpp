@@ -449,3 +449,25 @@ TEST_CASE("the words of a table's dark head are found, although white lines part
         }));
     }
 }
+
+TEST_CASE("white print is found in the black cells of a row, although a frame of thick lines joins them")
+{
+    CImage page;
+    page.Create({2400, 900}, {300, 300}, 1);
+    const RECT frame = {200, 208, 2000, 287}, labels[] = {{200, 208, 480, 287}, {960, 208, 1240, 287}};
+    for (const RECT &side : Rim(Widened(frame, -9), frame))
+        page.SetRect(&side);
+    for (const RECT &label : labels)
+        page.SetRect(&label);
+    for (int i = 0; i < 40; ++i) { // in each cell ten letters: white, black, white, black
+        const int x = 225 + i / 10 * 380 + i % 10 * 24;
+        const RECT letter = {x, 232, x + 14, 262};
+        i / 10 % 2 ? page.SetRect(&letter) : page.ClearRect(&letter);
+    }
+    const std::vector<RECT> found = DarkBoxes(&page, nullptr, 0).all();
+    REQUIRE(found.size() == 2);
+    for (const RECT &label : labels)
+        CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &box) {
+            return Contains(Widened(label, 20), box) && Contains(Widened(box, 2), label);
+        }));
+}

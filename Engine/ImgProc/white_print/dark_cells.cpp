@@ -165,3 +165,20 @@ std::vector<RECT> rectangles_in(const DarkRegion &region, int least)
     }
     return found;
 }
+
+std::vector<RECT> labels_in(const DarkRegion &row)
+{
+    const RECT &all = row.bounds;
+    std::vector<int> inside(size_t(Width(all)), 0);
+    for (const POINT &cell : row.cells)
+        inside[size_t(cell.x - all.left)] += cell.y > all.top && cell.y < all.bottom - 1;
+    std::vector<RECT> labels;
+    for (int x = all.left; x < all.right; ++x) {
+        if (2 * inside[size_t(x - all.left)] < Height(all) - 2)
+            continue;
+        if (labels.empty() || x - labels.back().right > STROKE)
+            labels.push_back({x, all.top, x, all.bottom});
+        labels.back().right = x + 1;
+    }
+    return labels;
+}

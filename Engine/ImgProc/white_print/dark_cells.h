@@ -40,3 +40,6 @@ private:
 // The largest rectangle of a region, then the largest of what is left of it, and so on; none is lower or narrower than
 // `least` cells. The strokes of white letters do not interrupt them.
 std::vector<RECT> rectangles_in(const DarkRegion &region, int least);
+
+// The dark cells of a low row: the thick lines of its frame join them with the white ones between them.
+std::vector<RECT> labels_in(const DarkRegion &row);

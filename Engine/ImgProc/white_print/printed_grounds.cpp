@@ -128,12 +128,19 @@ void join_pieces(const CutPage &page, DarkCells &cells, const std::vector<DarkGr
 std::vector<DarkGround> find_print(const CutPage &page, const DarkCells &cells, const DarkRegion &region)
 {
     constexpr int PANEL = DarkCells::PER_INCH / 3; // cells: lower ones that touch photographs are shades of these
+    constexpr int LOWEST_ROW = 4, HIGHEST_ROW = DarkCells::PER_INCH / 2; // cells
     const std::unique_ptr<CImage> same =
         page.source ? same_pixels(*page.source) : nullptr; // a bitmap serves one thread
     CImage *const source = same ? same.get() : page.source;
     std::vector<DarkGround> found = find_print(page, source, cells, region.bounds);
     if (!found.empty())
         return found;
+    if (Height(region.bounds) >= LOWEST_ROW && Height(region.bounds) <= HIGHEST_ROW) {
+        for (const RECT &label : labels_in(region))
+            std::ranges::move(find_print(page, source, cells, label), std::back_inserter(found));
+        if (!found.empty())
+            return found;
+    }
     RECT rest = region.bounds; // a bar at the side may go on in one at the foot
     for (const RECT &panel : rectangles_in(region, PANEL)) {
         if (!lies_across(panel, rest))
