@@ -80,6 +80,18 @@ TEST_CASE("text on a tint becomes black on white, or white on black")
     }
 }
 
+TEST_CASE("a few words on a large tint become black on white, too")
+{
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    for (const int top : {0, 700}) // one paragraph stays
+        pixRasterop(text.get(), 0, top, WIDTH, top ? HEIGHT - top : 600, PIX_CLR, nullptr, 0, 0);
+    for (const double dotsPerInch : {90, 110}) {
+        CAPTURE(dotsPerInch);
+        const PixPtr tinted = print_tint(text.get(), dotsPerInch, std::numbers::pi / 4);
+        CHECK(agreement(cleared(tinted.get()).get(), text.get()) > 0.75);
+    }
+}
+
 TEST_CASE("text on a tint is found on a page that lies on its side")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT), grey(pixConvert1To8(nullptr, text.get(), 225, 0));

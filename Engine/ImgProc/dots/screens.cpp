@@ -44,10 +44,11 @@ int threshold_of(const std::vector<int> &levels, int ground, int dot, bool dark)
     return threshold;
 }
 
-// Black and white of a tint, if letters show there.
+// Black and white of a tint, if letters show there. On a large tint with few words the threshold falls among the dots, which
+// outweigh the letters: half the way from paper to ink lies above them.
 class Reprint {
 public:
-    Reprint(CImage *image, const Tints &cells, const Tint &tint)
+    Reprint(CImage *image, const Tints &cells, const Tint &tint, bool atHalf)
         : cells_(cells), inside_(size_t(cells.columns) * size_t(cells.rows))
     {
         RECT r{cells.columns, cells.rows, 0, 0};
@@ -72,14 +73,14 @@ public:
         const auto middle = levels.begin() + LEVELS / 2;
         const auto most = tint.dark ? std::max_element(middle, levels.end()) : std::max_element(levels.begin(), middle);
         const int ground = int(most - levels.begin());
-        const int threshold = threshold_of(levels, ground, level_of_dot(spread), tint.dark);
+        const int threshold = atHalf ? LEVELS / 2 : threshold_of(levels, ground, level_of_dot(spread), tint.dark);
         for (int y = 0; y < print.height; ++y)
             for (int x = 0; x < print.width; ++x)
                 if (shares[size_t(y) * size_t(print.width) + size_t(x)] > threshold)
                     print.line(y)[x / 8] |= uint8_t(0x80 >> x % 8);
         blank_others(tint.dark);
         const bool isPaper = !tint.dark && 4 * tint.cells.size() > inside_.size(); // with pictures on it, too
-        legible_ = shows_text(print_.get(), tint.dark, isPaper ? 2 : 4);
+        legible_ = shows_text(print_.get(), tint.dark, isPaper ? 2 : 4) && (!atHalf || has_blank_cells(tint));
     }
 
     bool is_legible() const { return legible_; }
@@ -131,6 +132,20 @@ private:
                         inside_[size_t(row * cells_.columns + column)] |= before[size_t(y * cells_.columns + x)];
     }
 
+    // Between lines of print; in a photograph some dots are left everywhere.
+    bool has_blank_cells(const Tint &tint) const
+    {
+        constexpr int LEAST = 4; // a quarter of them
+        const LockedPixels print(print_.get());
+        const auto isBlank = [&](int cell) {
+            const int left = cell % cells_.columns * cells_.size - area_.left;
+            const int top = cell / cells_.columns * cells_.size - area_.top;
+            const int black = black_pixels(print, {left, top, left + cells_.size, top + cells_.size});
+            return black == (tint.dark ? cells_.size * cells_.size : 0);
+        };
+        return LEAST * size_t(std::count_if(tint.cells.begin(), tint.cells.end(), isBlank)) >= tint.cells.size();
+    }
+
     template <class Use>
     void each_pixel(int cell, Use use) const
     {
@@ -172,7 +187,10 @@ ZOVERR ClearScreens(CImage *image)
         const LockedPixels page(image);
         const Tints tints = FindTints(page, std::min(image->XRes(), image->YRes()));
         for (const Tint &tint : tints.all)
-            if (const Reprint print(image, tints, tint); print.is_legible())
-                print.put_into(page);
+            for (const bool atHalf : {false, true})
+                if (const Reprint print(image, tints, tint, atHalf); print.is_legible()) {
+                    print.put_into(page);
+                    break;
+                }
     });
 }
