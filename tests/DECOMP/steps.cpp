@@ -1132,12 +1132,12 @@ TEST_CASE("a photograph in black and white is known by its dots, print on them a
     const RECT photograph = {300, 300, 1300, 1100}, text = {340, 340, 1260, 1060};
     struct Page {
         const char *what;
-        bool dots, print;
+        bool dots, print, labels;
         size_t found;
     };
-    for (const auto &[what, dots, print, count] :
-         {Page{"photograph", true, false, 1}, Page{"print on a tint", true, true, 0},
-          Page{"shapes", false, false, 0}}) {
+    for (const auto &[what, dots, print, labels, count] :
+         {Page{"photograph", true, false, false, 1}, Page{"print on a tint", true, true, false, 0},
+          Page{"labels on a tint", true, true, true, 0}, Page{"shapes", false, false, false, 0}}) {
         CAPTURE(std::string(what));
         DrawnPage scan(2480, 1800), cleaned(2480, 1800); // the tint goes from behind the print
         for (int y = photograph.top; y < photograph.bottom; ++y)
@@ -1147,10 +1147,15 @@ TEST_CASE("a photograph in black and white is known by its dots, print on them a
                 if (black)
                     scan.fill({x, y, x + 1, y + 1});
             }
-        if (print) {
-            scan.text(text);
-            cleaned.text(text);
-        }
+        for (DrawnPage *page : {&scan, &cleaned})
+            if (labels)
+                for (int i = 0; i < 126; ++i) { // words of seven and two
+                    const int inRow = i % 18, word = (inRow + 2) / 9 + inRow / 9;
+                    const int x = text.left + inRow * 26 + word * 90, y = text.top + i / 18 * 100;
+                    page->fill({x, y, x + 16, y + 30});
+                }
+            else if (print)
+                page->text(text);
         PageContext c(print ? cleaned : scan);
         c.target = &scan.image;
         const std::vector<RECT> found = FindPhotographs(c);

@@ -91,11 +91,10 @@ bool stands_on_even_ground(const ShadedPage &source, const RECT &line)
            share_of_ground(source, line, std::max(2, source.page->YRes() / SPOTS_PER_INCH)) >= ENOUGH_SPOTS;
 }
 
-bool is_full_of_lines(const PrintLines &print, const RECT &area)
+bool is_full_of_lines(const PrintLines &print, const RECT &area, int inLines = 8) // tenths of the letters
 {
-    constexpr int IN_LINES = 4;        // fifths of the letters
     constexpr int ROWS_WITH_PRINT = 4; // a quarter of the area's
-    return 5 * print.inLines >= IN_LINES * print.letters && ROWS_WITH_PRINT * print.rows >= Height(area);
+    return 10 * print.inLines >= inLines * print.letters && ROWS_WITH_PRINT * print.rows >= Height(area);
 }
 
 // Black and white photographs fall into rows of blots, too, but never more than two thirds of them stand in lines. Long lines
@@ -103,7 +102,8 @@ bool is_full_of_lines(const PrintLines &print, const RECT &area)
 bool is_print_among_dots(const Context &c, const PrintLines &print, const RECT &area)
 {
     constexpr int COMMON_LETTERS = 13; // a thirteenth of an inch
-    if (is_full_of_lines(print, area))
+    constexpr int LABELS = 7;          // tenths: two letters alone make no line
+    if (is_full_of_lines(print, area, LABELS))
         return true;
     return std::any_of(print.lines.begin(), print.lines.end(), [&](const PrintLines::Line &line) {
         return line.letters >= LETTERS_IN_LINE && Height(line.rect) >= c.yres / COMMON_LETTERS;
