@@ -41,7 +41,8 @@ std::array<RECT, 4> sides(const RECT &r)
 class ShadeSearch {
 public:
     ShadeSearch(CImage &image, const Page &page)
-        : pixels_(image), all_(image.Bounds()), step_(std::max(page.resolution / STEPS_PER_INCH, 1))
+        : pixels_(image), all_(image.Bounds()), step_(std::max(page.resolution / STEPS_PER_INCH, 1)),
+          wasWhitePrint_(image.GetInversion())
     {
     }
 
@@ -52,8 +53,8 @@ public:
         std::vector<int> grounds;
         for (const RECT &line : lines)
             grounds.push_back(ground_around(line));
-        for (const int ground : grounds)
-            paper_ = std::max(paper_, ground);
+        if (!grounds.empty())
+            paper_ = wasWhitePrint_ ? median(grounds) : std::ranges::max(grounds);
         for (size_t i = 0; i < lines.size(); ++i) {
             const auto holds = [&](const Shade &shade) { return Contains(shade.rect, lines[i]); };
             if (paper_ - grounds[i] < LEAST_DIFFERENCE || std::any_of(shades_.begin(), shades_.end(), holds))
@@ -206,8 +207,9 @@ private:
 
     const Pixels pixels_;
     const RECT all_;
-    const int step_; // pixels
-    int paper_ = 0;  // its level
+    const int step_;           // pixels
+    const bool wasWhitePrint_; // its ground is the paper, and lighter is the margin around a slide
+    int paper_ = 0;            // its level
     std::vector<Shade> shades_;
 };
 

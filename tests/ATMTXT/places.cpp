@@ -661,7 +661,8 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
     }
 }
 
-TEST_CASE("paper is no shade where the light on it is uneven, and the panel of an article is")
+TEST_CASE(
+    "paper is no shade where the light on it is uneven, nor is the ground of a slide, and the panel of an article is")
 {
     const RECT rect{300, 300, 1500, 1100}; // darker than all around it
     Typesetter text;
@@ -685,8 +686,11 @@ TEST_CASE("paper is no shade where the light on it is uneven, and the panel of a
             }
         }
         const size_t shades = atm::find_shades(pixels, page).size();
+        pixels.SetInversion(1); // the same in white print, on a white margin
+        const size_t ofSlide = atm::find_shades(pixels, page).size();
         ImgFree(image);
         CHECK(shades == size_t(shadow == 0));
+        CHECK(ofSlide == 0);
     }
 }
 

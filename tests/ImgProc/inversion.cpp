@@ -83,6 +83,22 @@ TEST_CASE("a page of white print is inverted, a dark picture is not")
         CHECK(image.GetInversion() == c.turns);
     }
 
+    Bitmap crooked = text; // black wedges would stay beside a white margin
+    for (int x = 20; x < WIDTH - 20; ++x)
+        invert(crooked, {x, 170 + x / 60, x + 1, HEIGHT - 40 + x / 60});
+    CImage whole;
+    fill_page(whole, crooked);
+    REQUIRE(ImageAutoInvert(&whole, nullptr) == 1);
+    CHECK(bitmap_of(whole).black(5, 5));
+
+    Bitmap illustrated = slide; // a light picture in the corner does not make it crooked
+    invert(illustrated, {WIDTH - 420, HEIGHT - 320, WIDTH - 20, HEIGHT - 20});
+    CImage corner;
+    fill_page(corner, illustrated);
+    REQUIRE(ImageAutoInvert(&corner, nullptr) == 1);
+    CHECK(corner.GetInversion() == 1);
+    CHECK(!bitmap_of(corner).black(5, 5));
+
     CImage bars;
     fill_page(bars, poster);
     REQUIRE(ImageAutoInvert(&bars, nullptr) == 1);

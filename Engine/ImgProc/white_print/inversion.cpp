@@ -88,10 +88,10 @@ bool is_white_print(CImage *bin, const RECT &area)
     return white > black && white.inLines >= 2 * black.inLines;
 }
 
-// The part of a dark area that has its ground: a slide is printed with a white margin around it.
-RECT dark_ground_of(const BitmapView &pixels, const RECT &area)
+// The part of a dark area whose outer lines have so much of its ground: a slide is printed with a white margin around it.
+RECT dark_ground_of(const BitmapView &pixels, const RECT &area, int percent = 50)
 {
-    const auto is_dark = [&](const RECT &line) { return 2 * black_pixels(pixels, line) > Area(line); };
+    const auto is_dark = [&](const RECT &line) { return 100 * black_pixels(pixels, line) > percent * Area(line); };
     RECT ground = area;
     while (Height(ground) > 1 && !is_dark({area.left, ground.top, area.right, ground.top + 1}))
         ++ground.top;
@@ -102,6 +102,15 @@ RECT dark_ground_of(const BitmapView &pixels, const RECT &area)
     while (Width(ground) > 1 && !is_dark({ground.right - 1, ground.top, ground.right, ground.bottom}))
         --ground.right;
     return ground;
+}
+
+// A slide that lies crooked ends in some lines before others. A picture at its edge reaches further in.
+bool lies_straight(const BitmapView &pixels, const RECT &ground, int resolution)
+{
+    constexpr int NEARLY_ALL = 75, SHARP = 200, PICTURE = 4; // per cent; parts of an inch
+    const RECT dark = dark_ground_of(pixels, ground, NEARLY_ALL);
+    return Contains(Widened(dark, resolution / SHARP), ground) ||
+           !Contains(Widened(dark, resolution / PICTURE), ground);
 }
 
 // Such as a footer on the margin of a slide, which is black on white already.
@@ -190,7 +199,7 @@ int32_t ImageAutoInvert(CImage *image, const RECT *rect)
             throw ZOV_IMG_LOCKED;
         RECT turned = part;
         if (const RECT ground = isBlack ? dark_ground_of(LockedPixels(bin), area) : area;
-            has_print_around(bin, ground, area))
+            has_print_around(bin, ground, area) && lies_straight(LockedPixels(bin), ground, bin->YRes()))
             turned = {image->Bn2Or(ground.left), image->Bn2Or(ground.top), image->Bn2Or(ground.right),
                       image->Bn2Or(ground.bottom)};
         delete image->DetachBin();
