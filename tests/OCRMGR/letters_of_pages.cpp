@@ -541,6 +541,20 @@ TEST_CASE("figures below the dots of another line are no larger than the rest of
         CHECK(letter.size == page.letters().front().size);
 }
 
+TEST_CASE("a typewriter's letters are no larger where most of its lines are spaced")
+{
+    Sheet sheet(1600, 500, 300);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 10);
+    sheet.write(U"These are the first bases of the lower strand");
+    for (const std::u32string line : {U"A C A A C C A A C A C A A C C A", U"C A C C A A C A C C A A C A C A"}) {
+        sheet.newline();
+        sheet.write(line);
+    }
+    const ReadPage page(sheet);
+    for (const LETTER &letter : page.letters())
+        CHECK(letter.size < 12);
+}
+
 TEST_CASE("two thirds whose figures touch their stroke are no per cent")
 {
     const ReadPage page(QV_TEST_DATA "/touching_thirds.png");

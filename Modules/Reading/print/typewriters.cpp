@@ -1,6 +1,7 @@
 // A typewriter's letters stand at one distance, others as far apart as their widths ask for.
 #include <algorithm>
 
+#include "chr.h"
 #include "medians.h"
 #include "print/measured_lines.h"
 #include "print/place.h"
@@ -71,13 +72,15 @@ int count_typewritten(std::span<const Line> lines)
 
 Typewriter find_typewriter(std::span<const Line> lines)
 {
-    std::vector<float> steps, feet;
+    constexpr float WIDEST = 1.5f;
+    std::vector<float> steps, spaced, feet; // the second of letters with spaces between them, as in "A C G T"
     for (const Line &line : lines)
         if (line.capital > 0 && is_typewritten(line.steps)) {
-            steps.push_back(median(line.steps.seen) / line.capital);
+            const float step = median(line.steps.seen) / line.capital;
+            (step < WIDEST ? steps : spaced).push_back(step);
             add(feet, line.feet);
         }
-    return {median(steps), median(feet)};
+    return {median(steps.empty() ? spaced : steps), median(feet)};
 }
 
 // A line is what its zone or its page is, unless its letters say otherwise.
