@@ -1176,6 +1176,14 @@ TEST_CASE("a capital whose ends run into its middle is no paragraph sign")
     CHECK(page.text() == "KNIFE SET *S 5.50 22.50 S");
 }
 
+TEST_CASE("the paragraph signs of small print stay")
+{
+    Sheet sheet(900, 200, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 7);
+    sheet.write(U"(§ 4) §§ 7, § 12 BGB; 3 § lagen (2)");
+    CHECK(letters_read(ReadPage(sheet)) == letters_set(sheet));
+}
+
 TEST_CASE("faint dots are no space, neither in a price nor before a number")
 {
     constexpr uint8_t FAINT = 110;

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "chr.h"
+#include "medians.h"
 #include "signs/signs.h"
 
 namespace reading {
@@ -85,7 +87,13 @@ void read_paragraph_signs(std::vector<PlacedLetter> &line)
 void read_false_paragraph_signs(std::vector<PlacedLetter> &line)
 {
     constexpr float LOWEST = 0.85f, HIGHEST = 1.08f; // heights of a tall letter
-    const float tall = tall_height(line);
+    std::vector<int> heights;                        // neither of brackets nor of true signs, which are higher
+    for (const PlacedLetter &letter : line)
+        if (ChrIsAlNum(U2I(char16_t(letter.character.code))))
+            heights.push_back(letter.box.height());
+    if (heights.empty())
+        return;
+    const float tall = float(value_at(heights, heights.size() * 7 / 8));
     const auto goes_on = [&](size_t i) { return i < line.size() && !line[i].character.startsWord; };
     for (size_t i = 0; i < line.size(); ++i) {
         const float height = float(line[i].box.height());
