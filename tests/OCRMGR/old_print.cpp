@@ -149,6 +149,18 @@ TEST_CASE("names stay whole behind a j in tight lines")
     CHECK(words_of(ReadPage(line)) == "from Viljandi to the other town and home");
 }
 
+TEST_CASE("names and terms stay whole in tight lines though a letter stands loosely")
+{
+    BookLine line;
+    line.write(U"in the town of Bi");
+    line.leave(8);
+    line.write(U"nops the msafi");
+    line.leave(8);
+    line.write(U"le was parted as soon as they could reach an answer");
+    CHECK(words_of(ReadPage(line)) ==
+          "in the town of Binops the msafile was parted as soon as they could reach an answer");
+}
+
 TEST_CASE("names and rare words stay though a list has others that look like them")
 {
     BookLine line("NimbusSans-Regular.otf");

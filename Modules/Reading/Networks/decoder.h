@@ -16,6 +16,8 @@ struct ReadSign {
     bool afterSpace; // or the first
     bool known;      // its word, or number, is in a list
     int seen;        // the step behind the last one that named it
+    // Its word is in no list, but makes two that are: the second s in "assoon".
+    bool mayStartWord = false;
 };
 
 // allowed: for each sign whether it may be read; empty: all.

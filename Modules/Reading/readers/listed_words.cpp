@@ -25,7 +25,7 @@ constexpr float OTHER = 0.02f, OTHER_IN_LONG = 0.003f, SAME = 0.0005f, JOINED = 
 constexpr float BEYOND_DOUBT = 0.999f; // what is read so is right, be it a name or a rare word that no list has
 constexpr size_t LONG = 7;             // letters
 
-bool is_listed(const Model &model, const std::vector<int> &word)
+bool is_listed(const Model &model, std::span<const int> word)
 {
     std::vector<WordPlace> places = model.words.start(), next;
     WordLists::Step step;
@@ -249,6 +249,18 @@ void prefer_listed_words(const Model &model, const Likelihoods &read, const std:
         last += change.given.size() - change.taken;
         for (size_t i = first; i < last; ++i)
             signs[i].known = true;
+    }
+}
+
+void find_joined_words(const Model &model, std::vector<ReadSign> &signs)
+{
+    for (size_t first = 0, last; first < signs.size(); first = last) {
+        std::vector<int> word;
+        for (last = first; last < signs.size() && (last == first || !signs[last].afterSpace); ++last)
+            word.push_back(signs[last].sign);
+        const std::span<const int> whole = word;
+        for (size_t i = 1; i < word.size() && !signs[first].known; ++i)
+            signs[first + i].mayStartWord = is_listed(model, whole.first(i)) && is_listed(model, whole.subspan(i));
     }
 }
 

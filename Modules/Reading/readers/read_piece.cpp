@@ -82,6 +82,7 @@ CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, c
     const std::vector<bool> allowed = signs_of(model, mode.allowed);
     std::vector<ReadSign> signs = decode(model, likelihoods, allowed);
     prefer_listed_words(model, likelihoods, allowed, signs);
+    find_joined_words(model, signs);
     for (const ReadSign &sign : signs) {
         const std::u32string &text = model.signs[size_t(sign.sign)].text;
         const float left = seen.left + step * float(sign.from), width = step * float(sign.to - sign.from);
@@ -94,7 +95,8 @@ CharacterLine read_piece(const SeenLine &seen, const Likelihoods &likelihoods, c
                             line.empty() || (i == 0 && sign.afterSpace),
                             {},
                             sign.known,
-                            int(seen.left + step * float(sign.seen))});
+                            int(seen.left + step * float(sign.seen)),
+                            i == 0 && sign.mayStartWord});
         }
         if (mode.others && text.size() == 1 && confidence <= SURE)
             line.back().others = others_of(model, likelihoods, sign);

@@ -35,9 +35,9 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
                 const std::vector<uint32_t> &blobs)
 {
     constexpr size_t ENOUGH_SPACES = 3, ENOUGH_GAPS = 6;
-    constexpr float LEAST = 0.75f, MOST = 1.4f;                     // of a usual space
-    constexpr float WIDER = 1.8f;                                   // than all but the widest gaps within words
-    constexpr float LEAST_UNLISTED = 0.52f, WIDER_UNLISTED = 1.55f; // in "thename", which is no word of the language
+    constexpr float LEAST = 0.75f, MOST = 1.4f;                 // of a usual space
+    constexpr float WIDER = 1.8f;                               // than all but the widest gaps within words
+    constexpr float LEAST_OF_TWO = 0.52f, WIDER_OF_TWO = 1.55f; // in "thename", which makes two words of the language
     const auto is_letter = [](const PlacedLetter &letter) { return ChrIsAlpha(U2I(char16_t(letter.character.code))); };
     const auto has_ink = [&](int left, int right) {
         return std::ranges::any_of(blobs, [&](uint32_t blob) {
@@ -58,10 +58,10 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
     const float wide = float(std::max(1, value_at(gaps, gaps.size() - 2 - gaps.size() / 20)));
     for (size_t i : within) {
         const float space = float(gap(line[i - 1], line[i]));
-        const bool isUnlisted = !line[i].character.known && is_small(line[i].character.code) && // no name in capitals
-                                !is_any_of(line[i - 1], U"j"); // which has room behind it
-        if (space < (isUnlisted ? LEAST_UNLISTED : LEAST) * usual || space > MOST * usual ||
-            space < (isUnlisted ? WIDER_UNLISTED : WIDER) * wide || has_ink(line[i - 1].box.right, line[i].box.left))
+        const bool areTwo = line[i].character.mayStartWord && is_small(line[i].character.code) && // no name in capitals
+                            !is_any_of(line[i - 1], U"j"); // which has room behind it
+        if (space < (areTwo ? LEAST_OF_TWO : LEAST) * usual || space > MOST * usual ||
+            space < (areTwo ? WIDER_OF_TWO : WIDER) * wide || has_ink(line[i - 1].box.right, line[i].box.left))
             continue;
         size_t first = i - 1, end = i + 1;
         while (first > 0 && !line[first].character.startsWord)
