@@ -113,6 +113,23 @@ TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole
     CHECK(marks(to_pix(bitmap_of(result)).get()) < marks(thin.get()) * 11 / 10);
 }
 
+TEST_CASE("the noise of a photograph in dim light is no print")
+{
+    constexpr int PAPER = 120, CONTRAST = 84, PRINT = 235 - 60; // levels
+    Bitmap photograph = from_pix(scan(set_text(1600, 2200).get(), 0).get());
+    std::mt19937 random(3);
+    std::normal_distribution<double> noise(0, 13);
+    double grain = 0;
+    for (uint8_t &grey : photograph.bits) {
+        grain = 0.6 * grain + noise(random);
+        grey = uint8_t(std::clamp(PAPER - CONTRAST * (235 - grey) / PRINT + grain, 0.0, 255.0));
+    }
+    CImage result;
+    PageLook look;
+    REQUIRE(convert_and_judge(grey_image(photograph).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+    CHECK(!look.thinStrokes);
+}
+
 TEST_CASE("the pale stripes of a table stay white, however few letters stand beside them")
 {
     const Bitmap print = from_pix(scan(set_text(800, 250).get(), 0).get());

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "IMG/image_calls.h"
+#include "IMG/marks.h"
 #include "ImgProc/black_white/known_sides.h"
 #include "ImgProc/black_white/letter_count.h"
 #include "ImgProc/black_white/line_converter.h"
@@ -144,14 +145,22 @@ bool are_in_pieces(const std::vector<RECT> &letters)
     return !heights.empty() && 4 * value_at(heights, quarter) < 3 * value_at(heights, 3 * quarter);
 }
 
+size_t marks_on(CImage *page)
+{
+    std::vector<RECT> marks;
+    check(add_marks(page, nullptr, marks));
+    return marks.size();
+}
+
 // Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
 // and paper, and so are the letters that a typewriter struck weakly. They are in pieces then, and nearer to the paper these grow
 // together: hardly a letter is missing from the lines, and more of what could be letters stands in them.
 bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &found, CImage *out)
 {
-    constexpr int LEAST = 80; // percent of the letters in lines: more are missing where they grow into each other
-    constexpr int MORE = 110; // percent of the share in lines
-    constexpr int DOTS = 3;   // times as many letters: the dots of ruling lines have grown to their size
+    constexpr int LEAST = 80;  // percent of the letters in lines: more are missing where they grow into each other
+    constexpr int MORE = 110;  // percent of the share in lines
+    constexpr int DOTS = 3;    // times as many letters: the dots of ruling lines have grown to their size
+    constexpr int NOISE = 165; // percent of the marks: the noise of a photograph in dim light turns black, too
     if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
         return false;
     std::vector<RECT> letters = find_letters(out);
@@ -166,7 +175,8 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
     Found again = convert_once(image, bolder, whole.get());
     const PrintLines after(find_letters(whole.get()));
     if (100 * after.inLines < LEAST * before.inLines || after.letters > DOTS * before.letters ||
-        int64_t{100} * after.inLines * before.letters <= int64_t{MORE} * before.inLines * after.letters)
+        int64_t{100} * after.inLines * before.letters <= int64_t{MORE} * before.inLines * after.letters ||
+        100 * marks_on(whole.get()) > NOISE * marks_on(out))
         return false;
     conversion = std::move(bolder);
     found = std::move(again);
