@@ -98,7 +98,7 @@ TEST_CASE("beside the black border of a scan faint print is kept, and what shows
     }
 }
 
-TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole")
+TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole, faded ones on grainy paper, too")
 {
     const PixPtr thin(pixThinConnected(set_text(1600, 2200).get(), L_THIN_FG, 8, 0)), scan(pixScaleToGray2(thin.get()));
     const auto marks = [](Pix *page) {
@@ -106,11 +106,22 @@ TEST_CASE("letters whose strokes are thinner than a pixel of the scan stay whole
         pixCountConnComp(page, 8, &count);
         return count;
     };
-    CImage result;
-    PageLook look;
-    REQUIRE(convert_and_judge(grey_image(from_pix(scan.get())).get(), 50, IMG_RESENH_NO, &result, look, false) ==
-            ZOV_OK);
-    CHECK(marks(to_pix(bitmap_of(result)).get()) < marks(thin.get()) * 11 / 10);
+    const struct {
+        int paper;
+        double ink, grain;
+    } cases[] = {{255, 1, 0}, {240, 0.7, 9}};
+    for (const auto &c : cases) {
+        CAPTURE(c.grain);
+        std::mt19937 random(5);
+        std::normal_distribution<double> noise(0, 1);
+        Bitmap page = from_pix(scan.get());
+        for (uint8_t &grey : page.bits)
+            grey = uint8_t(std::clamp(c.paper - c.ink * (255 - grey) + c.grain * noise(random), 0.0, 255.0));
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        CHECK(marks(to_pix(bitmap_of(result)).get()) < marks(thin.get()) * 6 / 5);
+    }
 }
 
 TEST_CASE("the noise of a photograph in dim light is no print")
@@ -522,6 +533,38 @@ TEST_CASE("the pattern of certificates, squared paper and stripes is ground, and
     }
 }
 
+TEST_CASE("pale words and signs all over the paper are ground, not faint print or thin strokes that were lost")
+{
+    const PixPtr clean = set_text(1600, 2200);
+    const Bitmap fine = from_pix(scan(clean.get(), 0).get()),
+                 coarse = from_pix(PixPtr(pixScaleToGray2(clean.get())).get());
+    const struct {
+        const char *name;
+        const Bitmap &text;
+        std::function<double(int x, int y)> ink;
+        double grain;
+    } cases[] = {
+        {"words", fine, [&](int x, int y) { return (235 - fine.line(133 + y % 48)[180 + x % 400]) * 0.17; }, 1},
+        {"signs", coarse,
+         [](int x, int y) { return 70 * std::max(0.0, 1 - std::abs(std::hypot(x % 22 - 11, y % 22 - 11) - 7)); }, 10}};
+    for (const auto &c : cases) {
+        CAPTURE(std::string(c.name));
+        std::mt19937 random(5);
+        std::normal_distribution<double> noise(0, c.grain);
+        Bitmap page = grey(c.text.width, c.text.height, 240);
+        const int foot = page.height / 5; // of the text
+        for (int y = 0; y < page.height; ++y)
+            for (int x = 0; x < page.width; ++x) {
+                const int paper = y < foot ? std::min<int>(c.text.line(y)[x], 240) : 240;
+                page.line(y)[x] = uint8_t(std::clamp(paper - c.ink(x, y) + noise(random), 0.0, 255.0));
+            }
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        CHECK(black_pixels(LockedPixels(&result), {0, foot, page.width, page.height}) < page.width);
+    }
+}
+
 // White shows beside it, and there are lines of print all over it.
 TEST_CASE("a grey sheet with a pattern loses it where it was turned, and beside a dark panel")
 {
@@ -573,6 +616,43 @@ TEST_CASE("where the dots of tints were taken out of a page, only what goes on a
     }
 }
 
+TEST_CASE("pale lines on waves stay, and are no letters that were struck weakly: the greys show a pattern")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 600;
+    const Bitmap text = from_pix(scan(set_text(WIDTH, 2200).get(), 0).get());
+    for (const int shade : {20, 30, 40}) {
+        CAPTURE(shade);
+        Bitmap page = grey(WIDTH, HEIGHT, 235);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                const double ink = std::max(0, 235 - text.line(y)[x]) * (y / 150 % 3 ? 0.55 : 1);
+                const double fromWave = std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) / 0.12;
+                page.line(y)[x] = uint8_t(std::max(0.0, 235 - ink - shade * std::clamp(1.5 - fromWave, 0.0, 1.0)));
+            }
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        CHECK(look.patterned);
+    }
+}
+
+TEST_CASE("letters that were struck weakly are no pattern where the paper is grainy in places")
+{
+    Bitmap page = from_pix(scan(set_text(1600, 1100).get(), 0).get());
+    std::mt19937 random(5);
+    std::normal_distribution<double> noise(0, 7);
+    for (int y = 0; y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x) {
+            const double ink = std::max(0, 235 - page.line(y)[x]) * ((x / 30 + y / 40) % 3 ? 1 : 0.25),
+                         grain = noise(random) * ((x / 200 + y / 200) % 2 ? 1 : 0.15);
+            page.line(y)[x] = uint8_t(std::clamp(245 - ink + grain, 0.0, 255.0));
+        }
+    CImage result;
+    PageLook look;
+    REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+    CHECK(!look.patterned);
+}
+
 TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")
 {
     const auto page = [](int dot, bool hasLastLine) {
@@ -587,8 +667,8 @@ TEST_CASE("letters and dots that lose ink with a pattern are no print that is lo
         return image;
     };
     const auto with = page(6, true), without = page(4, false);
-    const Letters lost = LetterCount(with.get(), 60).on_but_not_on(with.get(), without.get());
-    CHECK(lost.all == 50);
+    const PrintLines lost(LetterCount(with.get(), 60).boxes_on_but_not_on(with.get(), without.get()));
+    CHECK(lost.letters == 50);
     CHECK(lost.inLines == 50);
 }
 

@@ -152,6 +152,16 @@ size_t marks_on(CImage *page)
     return marks.size();
 }
 
+// Print leaves a margin. The words and signs that a paper has all over go on to its edges.
+bool go_to_edges(const std::vector<RECT> &letters, const CImage &page)
+{
+    constexpr int MARGIN = 20, PART = 10; // parts of the page and of the letters
+    const int x = page.Width() / MARGIN, y = page.Height() / MARGIN;
+    const RECT inner = {x, y, page.Width() - x, page.Height() - y};
+    return PART * std::ranges::count_if(letters, [&](const RECT &letter) { return !Contains(inner, letter); }) >
+           std::ssize(letters);
+}
+
 // Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
 // and paper, and so are the letters that a typewriter struck weakly. They are in pieces then, and nearer to the paper these grow
 // together: hardly a letter is missing from the lines, and more of what could be letters stands in them.
@@ -164,7 +174,7 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
     if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
         return false;
     std::vector<RECT> letters = find_letters(out);
-    if (!are_in_pieces(letters))
+    if (!are_in_pieces(letters) || (found.pattern.everywhere && go_to_edges(letters, *out)))
         return false;
     const PrintLines before(std::move(letters));
     if (MORE * before.inLines >= 100 * before.letters) // there can be no more
@@ -186,20 +196,36 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
 
 // Beside the strokes of a pen, a stamp or the scanner's black border, print that is faint all over the page would vanish.
 // Without it there are hardly any letters: where a page has others, what is faint may be a pattern.
-bool is_lost_beside_dark_marks(CImage *image, const LineConversion &conversion, int brightness, CImage *out)
+bool is_lost_beside_dark_marks(CImage *image, const LineConversion &conversion, int brightness, bool patterned,
+                               CImage *out)
 {
     LetterCount letters(out, SMALL_PRINT);
     const std::unique_ptr<CImage> faint(check(out->ImageConstructor(0)));
     convert_faint(image, conversion, brightness, faint.get());
     const Letters without = letters.on(out, nullptr), with = letters.on(faint.get(), nullptr);
-    if (with.inLines <= 2 * without.inLines || !is_print(with, without))
+    if (with.inLines <= 2 * without.inLines || !is_print(with, without) ||
+        (patterned && go_to_edges(letters.boxes_on(faint.get(), nullptr), *faint)))
         return false;
     check(out->Attach(*faint));
     return true;
 }
 
-bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, CImage *out)
+// Letters that a typewriter struck weakly: most of their line stays. Of a line in a pale colour all go.
+int count_among_others(const PrintLines &print, const std::vector<RECT> &lost)
 {
+    int count = 0;
+    for (const PrintLines::Line &line : print.lines) {
+        const auto here =
+            int(std::ranges::count_if(lost, [&](const RECT &letter) { return Contains(line.rect, letter); }));
+        count += 2 * here < line.letters ? here : 0;
+    }
+    return count;
+}
+
+// Answers whether the greys of the page show a pattern that is no print.
+bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, bool thinStrokes, CImage *out)
+{
+    constexpr int WEAK = 10; // part of the letters, at least
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
@@ -208,12 +234,16 @@ bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern patter
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
-    const Letters with = letters.on(out, nullptr), lost = letters.on_but_not_on(out, clean.get());
-    const int more = with.inLines - letters.on(clean.get(), nullptr).inLines, among = std::min(more, lost.all);
-    // Those that a typewriter strikes weakly are many, and stand among the others.
-    const int inLines = std::max(lost.inLines, 8 * among > with.inLines ? among : 0);
-    if (more > 0 && 25 * inLines > with.inLines && 2 * inLines > lost.all)
+    const PrintLines with(letters.boxes_on(out, nullptr));
+    const std::vector<RECT> gone = letters.boxes_on_but_not_on(out, clean.get());
+    const PrintLines lost(gone);
+    const int more = with.inLines - letters.on(clean.get(), nullptr).inLines, single = std::min(more, lost.letters);
+    if (more > 0 && 25 * lost.inLines > with.inLines && 2 * lost.inLines > lost.letters)
         return false;
+    // Single letters are many where a typewriter strikes weakly: its strokes are thin then. Else they are pale print on a
+    // pattern all over the paper, and stay, too.
+    if (8 * single > with.inLines && 2 * single > lost.letters)
+        return pattern.everywhere && !thinStrokes && WEAK * count_among_others(with, gone) <= with.inLines;
     check(out->Attach(*clean));
     return true;
 }
@@ -310,9 +340,10 @@ PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, 
     const bool thinStrokes = isRead && !found.faintPrint && cut_thin_strokes_whole(image, conversion, found, out);
     if (ground == Ground::Thin && clear_other_side(image, conversion, found, out))
         return {.patterned = true, .thinStrokes = thinStrokes};
-    if (isRead && found.partlyFaint && is_lost_beside_dark_marks(image, conversion, faintBrightness, out))
+    if (isRead && found.partlyFaint &&
+        is_lost_beside_dark_marks(image, conversion, faintBrightness, found.pattern.everywhere, out))
         return {.faint = true, .thinStrokes = thinStrokes};
-    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), out))
+    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), thinStrokes, out))
         return {.patterned = true, .thinStrokes = thinStrokes};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true, .thinStrokes = thinStrokes};

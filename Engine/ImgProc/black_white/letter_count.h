@@ -47,15 +47,14 @@ public:
     }
 
     // Those of which another image of the same page shows next to nothing.
-    Letters on_but_not_on(CImage *image, CImage *other)
+    std::vector<RECT> boxes_on_but_not_on(CImage *image, CImage *other)
     {
         constexpr int LEFT = 4; // part of their ink
         std::vector<RECT> boxes = boxes_on(image, nullptr);
         const LockedPixels with(image), without(other);
         std::erase_if(boxes,
                       [&](const RECT &box) { return LEFT * black_pixels(without, box) >= black_pixels(with, box); });
-        const PrintLines lines(std::move(boxes));
-        return {lines.inLines, lines.letters};
+        return boxes;
     }
 
     Letters on_inverted(CImage *image, const RECT *rect)
