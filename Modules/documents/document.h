@@ -43,6 +43,7 @@ struct TextMark {
     size_t at = 0; // bytes of text before it
     int color = 0; // of its own text and all that follows
     std::string text;
+    int zone = 0; // whose text begins here; else 0
 };
 
 // A word that stands far behind the one before it, as a page number does.
@@ -127,7 +128,8 @@ struct TableRow {
 
 // One zone of the page: text, a table when it has rows, or a picture.
 struct TextBlock {
-    RECT rect{}; // pixels
+    RECT rect{};  // pixels
+    int zone = 0; // its number on the page, from 1; several blocks may be parts of one. 0: drawn between or around them
     std::vector<TextParagraph> paragraphs;
     std::vector<TableRow> rows;
     int text = 0, column = 0;         // of a text that runs through columns: its number on the page, and which column

@@ -6,6 +6,8 @@
 
 #include "ATMTXT/insert_marks.h"
 #include "ATMTXT/page_writer.h"
+#include "imf.h"
+#include "img.h"
 #include "reader/document_reader.h"
 #include "typesetter.h"
 #include "words/placed_words.h"
@@ -111,6 +113,53 @@ TEST_CASE("texts stand around what they mark and tear nothing apart")
     marked = write_text(result.document(all));
     std::erase(marked, '~');
     CHECK(marked == plain);
+}
+
+// A chart was read as two pictures and a label, and a ruling line parts the page.
+TEST_CASE("texts around zones and pages stay around them where the document has other blocks than the page has zones")
+{
+    const Result files; // its name
+    const std::string scan = files.file + ".tif";
+    CImage image(1);
+    REQUIRE(image.Create({2400, 3300}, {300, 300}, 8));
+    REQUIRE(ImfSave(scan.c_str(), FF_TIFNO, image.Handle(), 0) == ZOV_OK);
+    Typesetter text;
+    text.line(0, 100, 100, "Rain");
+    text.line(1, 300, 500, "May");
+    text.line(2, 100, 1100, "It was dry.");
+    atm::Page page = text.page({zone({100, 100, 180, 130}, 0), zone({300, 500, 360, 530}, 1),
+                                zone({100, 1100, 320, 1130}, 2), zone({100, 300, 400, 900}, 3, 'g'),
+                                zone({400, 300, 700, 900}, 4, 'g'), zone({100, 1300, 700, 1900}, 5, 'g')});
+    page.drawings = {{100, 300, 700, 900}};
+    page.rules = {{100, 200, 2000, 204}};
+    AtmPage header;
+    header.file = header.original = scan;
+    header.bitsPerPixel = 8;
+    atm::lay_out_page(page);
+    std::filesystem::remove(files.file);
+    REQUIRE(atm::append_to_file(files.file.c_str(), atm::page_records(page, header)) == ZOV_OK);
+
+    OUTMARK mark{};
+    mark.texts[11] = u"[";
+    mark.texts[12] = u"]";
+    mark.texts[13] = u"(";
+    mark.texts[14] = u")";
+    const MarkedResult marked(files.file, mark);
+    for (const auto &[lines, expected] :
+         {std::pair<Lines, std::string>{Lines::FLOW, "( [Rain ] picture [It was dry. ] [] [] picture []) "},
+          {Lines::IN_PLACE, "( [Rain ] rule picture [It was dry. ] [] [] picture []) "}}) {
+        PagePictures pictures(scan.c_str(), 4);
+        Document document;
+        REQUIRE(DocumentReader(marked.name().c_str(), lines, &pictures).read_page(document));
+        std::string order;
+        for (const TextBlock &block : document.pages[0].blocks) {
+            order += block.rule ? "rule " : block.picture ? "picture " : "";
+            for (const TextParagraph &paragraph : block.paragraphs)
+                order += paragraph.text() + " ";
+        }
+        CHECK(order == expected);
+    }
+    std::filesystem::remove(scan);
 }
 
 TEST_CASE("without a wish for marks the result file is read itself, and a damaged one gives none")

@@ -114,7 +114,7 @@ void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable)
         for (const TextRun &run : line.runs)
             words.add(run);
         for (const TextMark &mark : line.marks)
-            paragraph.marks.push_back({std::min(start + mark.at, words.length()), mark.color, mark.text});
+            paragraph.marks.push_back({std::min(start + mark.at, words.length()), mark.color, mark.text, mark.zone});
         if (line.divided)
             words.add({line.runs.back().style, last ? "-" : hyphens.between(line, paragraph.lines[i + 1])});
         if (!line.divided && !last)

@@ -1,7 +1,7 @@
 // Reads the documents that result files hold.
 //
-// read_page.cpp has the order in which a page is read and put together, text_records.cpp makes text of its records, and
-// drawings.cpp decides what the document shows as pictures.
+// read_page.cpp has the order in which a page is read and put together, text_records.cpp makes text of its records, drawings.cpp
+// decides what the document shows as pictures, and zone_marks.cpp where marks around zones and pages stand.
 #pragma once
 
 #include <memory>
@@ -47,7 +47,10 @@ private:
     void add_mark(char16_t character);
     void add_color();
     bool take_marks(TextParagraph &paragraph);
-    void set_marks_apart();
+
+    // zone_marks.cpp
+    static constexpr int END_OF_PAGE = -1;
+    void set_marks_apart(int zone); // what stands behind that one
     void put_marks_in();
 
     // drawings.cpp
@@ -75,8 +78,14 @@ private:
     std::vector<RECT> stamps_;  // over it
     std::vector<Panel> shades_; // and what its text stands on
 
-    std::vector<int> colors_;                              // open ones, the last one shows
-    std::vector<TextMark> marks_;                          // for the line that comes next
-    std::vector<std::pair<size_t, TextBlock>> marksApart_; // between zones, by the number of zones before them
+    struct MarksApart {
+        int zone;     // that they stand behind; 0: before the first
+        bool hasText; // that zone, in its first line the marks before it
+        TextParagraph paragraph;
+    };
+    std::vector<int> colors_;     // open ones, the last one shows
+    std::vector<TextMark> marks_; // for the line that comes next
+    std::vector<MarksApart> marksApart_;
+    int begun_ = 0; // the last zone with text and marks
     bool hasMarks_ = false;
 };

@@ -92,7 +92,7 @@ void DocumentReader::keep_pale_pictures()
             std::any_of(inside.begin(), inside.end(), [](TextBlock *block) { return holds_words(*block); }))
             return false;
         for (TextBlock *block : inside)
-            *block = TextBlock();
+            *block = {.zone = block->zone};
         inside.front()->rect = shade.rect;
         make_picture(*inside.front());
         return true;

@@ -57,6 +57,7 @@ void DocumentReader::start_block(const AtmPage &header)
 {
     const AtmZone zone = reader_.GetZone();
     block_ = &page_->emplace_back();
+    block_->zone = int(page_->size());
     block_->rect = pixels(zone.rect);
     block_->paragraphs.emplace_back();
     style_ = TextStyle();
@@ -86,7 +87,7 @@ bool DocumentReader::read_page(Document &document)
     block_ = nullptr;
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
         if (tag == "APO") {
-            set_marks_apart();
+            set_marks_apart(int(page_->size()));
             start_block(header);
         } else if (tag.empty() || (!block_ && tag != "ZOV")) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
@@ -102,7 +103,7 @@ bool DocumentReader::read_page(Document &document)
         }
     }
     reader_.SkipRecord();
-    set_marks_apart();
+    set_marks_apart(END_OF_PAGE);
     for (TextBlock &block : *page_) { // what stayed open is empty
         if (!block.paragraphs.empty() && block.paragraphs.back().empty())
             block.paragraphs.pop_back();
@@ -137,8 +138,8 @@ bool DocumentReader::read_page(Document &document)
                       lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);
     else
         keep_page_lines(*page_, header.language);
-    put_marks_in();
     put_pictures_in_cells(*page_, header.resolution);
     put_pictures_in_order(*page_);
+    put_marks_in();
     return true;
 }

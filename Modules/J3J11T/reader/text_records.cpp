@@ -5,7 +5,6 @@
 
 #include "chr.h"
 #include "document_reader.h"
-#include "flow/flow.h"
 #include "lines/lines.h"
 #include "looks.h"
 #include "rules/rules.h"
@@ -55,25 +54,6 @@ bool DocumentReader::take_marks(TextParagraph &paragraph)
     return !paragraph.marks.empty();
 }
 
-void DocumentReader::set_marks_apart()
-{
-    TextParagraph paragraph;
-    if (!take_marks(paragraph))
-        return;
-    TextBlock block;
-    block.paragraphs.push_back(std::move(paragraph));
-    marksApart_.emplace_back(page_->size(), std::move(block));
-}
-
-void DocumentReader::put_marks_in()
-{
-    if (!std::exchange(hasMarks_, false))
-        return;
-    for (; !marksApart_.empty(); marksApart_.pop_back())
-        page_->insert(page_->begin() + std::ptrdiff_t(marksApart_.back().first), std::move(marksApart_.back().second));
-    put_marks(*page_);
-}
-
 // ---- text ----
 
 void DocumentReader::add_letter(const LETTER &letter)
@@ -88,6 +68,8 @@ void DocumentReader::add_letter(const LETTER &letter)
         if (hasMarks_) {
             add_color();
             lines.back().marks = std::exchange(marks_, {});
+            if (const int zone = int(page_->size()); std::exchange(begun_, zone) != zone)
+                lines.back().marks.front().zone = zone;
         }
         lines.back().left = letter.left;
         lines.back().first = letter.code;

@@ -51,7 +51,9 @@ std::vector<TextBlock> parted_at(const Panel &shade, const TextBlock &block)
         for (const TextLine &line : paragraph.lines) {
             if (parts.empty() || stands_on(line, shade) != on) {
                 on = stands_on(line, shade);
-                parts.emplace_back().rect = on ? Intersect(block.rect, shade.rect) : block.rect;
+                TextBlock &part = parts.emplace_back();
+                part.rect = on ? Intersect(block.rect, shade.rect) : block.rect;
+                part.zone = block.zone;
                 isNew = true;
             }
             if (std::exchange(isNew, false))
