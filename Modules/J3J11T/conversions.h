@@ -3,15 +3,21 @@
 // The file is read into a Document, which Modules/documents writes: its writers.h is the guide to how that looks. What the
 // document holds is decided here, in rooms that each decide one thing and include only those above them:
 //
-//   lines     What the lines of a page tell: items, numbers, leaders, columns, and where lines end on purpose.
+//   lines     What the lines of a page tell: items, numbers, leaders, columns, where lines end on purpose, and what stands on the
+//             right or in the middle.
 //   rules     What is drawn around text: ruling lines, boxes to fill in, shades.
 //   pictures  Where pictures go, what of them was taken for text, and how they are cut from the scan.
-//   flow      Which lines make a paragraph, and what becomes of their hyphens, indents and styles.
+//   flow      Which lines make a paragraph, and what becomes of their hyphens, indents, lists and styles, and of marks around
+//             what may be misread.
 //   reader    The result file, record by record, and the order in which all this is done for a page.
 //   words     Documents that have every word at its place: XML, and text that looks like its page.
 //   pdf       PDF files, which have it as well: the scan, the text beneath or instead of it, fonts, pictures.
 //
-// What a converter module of this family offers stands in a table of its own, OFFERS, in the folder `offers`.
+// The text of a document flows, or stands where it stood on the page: lines_for() tells which. Only the latter has ruling lines
+// outside tables, boxes to fill in, and shades.
+//
+// What a converter module of this family offers stands in a table of its own, OFFERS, in the folder `offers`; PDF and XML begin
+// there, too. Modules/W4W makes its documents with the help of `flow` and `pictures`.
 #pragma once
 
 #include <span>

@@ -5,14 +5,15 @@
 // what it puts right, whose header tells all mistakes that are known there:
 //
 //   spaces   Where words begin.
-//   letters  Letters that were taken for others, halved, doubled or lost: capitals, single strokes, accents.
+//   letters  Letters that were taken for others, halved, doubled or lost: capitals, single strokes, accents, Roman numerals.
 //   figures  Figures on the line, and the units behind them.
 //   signs    All other signs: stops and commas, brackets, the balls of lists, currencies.
 //   raised   Small print above or below the line: exponents, cents, fractions, references to notes.
 //
-// What changes a picture before it is read, or reads it once more, stands in readers/second_look.h; which words the
-// dictionary prefers, in readers/listed_words.h. The networks prefer such words as well, so look first at what reaches
-// correct_line(). Tests read drawn lines: tests/OCRMGR/letters_of_pages.cpp.
+// Stops, dashes and tails that are faint are looked for before anything is read: lines/lines.h. How the picture of a line is made
+// stands in readers/line_picture.h, what is read once more in readers/second_look.h, and which words the dictionary prefers in
+// readers/listed_words.h. The networks prefer such words as well, so look first at what reaches correct_line(). Tests read drawn
+// lines: tests/OCRMGR/letters_of_pages.cpp, and lists.cpp, old_print.cpp and typed_tables.cpp beside it.
 #pragma once
 
 #include <functional>
@@ -31,9 +32,9 @@ struct LineRead {
     bool hasShades;               // of the page; else it is black and white
     const std::string &languages; // names of models, joined by +
     const std::string &allowed;   // characters; all when empty
-    ReadFigures read_figures;     // whole pieces of ink
-    ReadFigures read_part;        // also cut out of one
-    ReadFigures read_letters;     // whole pieces of ink, as letters of all kinds
+    ReadPlace read_figures;       // whole pieces of ink
+    ReadPlace read_part;          // also cut out of one
+    ReadPlace read_letters;       // whole pieces of ink, as letters of all kinds
 };
 
 void correct_line(LineRead &line);

@@ -1,13 +1,16 @@
 // From the zones of a page to their letters.
 //
-// recognizer.h brings the zones of a host's image. texts.h makes texts of each zone, whose ink stands in lines; bands.h reads a few
-// lines at a time. What they need lies in four rooms. Each decides one thing, and includes only those above it:
+// recognizer.h brings the zones of a host's image; stamp_words.h reads the stamps among them by themselves. page.cpp goes through the
+// zones, and finds out which of several languages is the page's. texts.h makes texts of each zone, whose ink stands in lines; bands.h
+// reads a few lines at a time. What they need lies in four rooms. Each decides one thing, and includes only those above it:
 //
-//   lines        Which ink makes a line of text, how the line runs, and how large its letters are.
-//   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them.
-//   print        Which ink belongs to which letter, and how it is printed: its size, weight and slant, with serifs or without.
+//   lines        Which ink makes a line of text, what underlines it, how it runs, and how large its letters are: lines/lines.h.
+//   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them:
+//                readers/reader.h.
+//   print        Which ink belongs to which letter, print/place.h, and how it is printed, with its size, weight and slant,
+//                print/measured_lines.h.
 //   around_text  What is no letter: the cells of tables, frames, boxes to tick, leaders, drawings. It is taken out of a zone
-//                before its lines are found, and put back when they are read.
+//                before its lines are found, and put back when they are read: around_text/around_text.h.
 //
 // Five more put right what was read: spaces, letters, figures, signs, raised. corrections.h is their guide.
 #pragma once

@@ -13,7 +13,7 @@
 #include "page.h"
 #include "print/letter_records.h"
 #include "readers/languages.h"
-#include "stamp_zones.h"
+#include "stamp_words.h"
 #include "zovcore.h"
 
 namespace reading {

@@ -5,7 +5,6 @@
 
 #include "Platform/locks.h"
 #include "engine_abi.h"
-#include "readers/languages.h"
 #include "readers/reader_pool.h"
 
 namespace reading {

@@ -41,7 +41,7 @@ ZOVERR convert(const char *intermediateFile, const char *name, const Offer &offe
     Document document;
     document.pageBreaks = false;
     bool pictureMissing = false;
-    const Blocks blocks = offer.inPlaces ? Blocks::STAY : Blocks::FLOW;
+    const Blocks blocks = offer.inPlaces ? Blocks::IN_PLACE : Blocks::FLOW;
     for (IntermediateReader reader(intermediateFile, pictureMissing, blocks); reader.read_page(document);) {
         if (progress && progress(reader.percent() * HALF / 100))
             return ZOV_STOPPED;

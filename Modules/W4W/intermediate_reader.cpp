@@ -109,7 +109,7 @@ bool IntermediateReader::read_page(Document &document)
     if (document.inPlaces)
         find_text_columns(page.blocks, PIXELS_PER_INCH);
     let_text_flow(page.blocks, language_of(document.language), PIXELS_PER_INCH,
-                  document.inPlaces ? Blocks::STAY : Blocks::FLOW);
+                  document.inPlaces ? Blocks::IN_PLACE : Blocks::FLOW);
     put_marks(page.blocks);
     put_pictures_in_order(page.blocks);
     return true;
@@ -263,7 +263,7 @@ void IntermediateReader::frame()
     frame_ = {left, top, left + stream_.number(6), top + stream_.number(7)};
     text_->start_block(frame_);
     inFrame_ = true;
-    document_->inPlaces = framed_ == Blocks::STAY;
+    document_->inPlaces = framed_ == Blocks::IN_PLACE;
     style_ = TextStyle{.size = style_.size, .font = style_.font, .color = style_.color};
 }
 
@@ -283,7 +283,7 @@ void IntermediateReader::picture()
         missing |= picture.file.empty();
         return picture;
     };
-    block.alignment = place_of(frame_, margins_.left, right_edge());
+    block.alignment = alignment_between(frame_, margins_.left, right_edge());
     text_->end_block();
 }
 

@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <map>
 
+#include "atm.h"
+
 namespace {
 
 void count_sizes(const TextParagraph &paragraph, std::map<int, size_t> &sizes)
@@ -124,3 +126,9 @@ std::string spell_out_leaders(std::string text)
 }
 
 bool similar_size(int a, int b) { return std::abs(a - b) * 7 <= std::max(a, b); }
+
+RECT in_twips(const RECT &rect, int resolution)
+{
+    const auto twips = [resolution](int pixels) { return PixelsToTwips(pixels, resolution); };
+    return {twips(rect.left), twips(rect.top), twips(rect.right), twips(rect.bottom)};
+}

@@ -150,7 +150,10 @@ struct Panel {
     bool inTable = false; // its cells have the colour
 };
 
-enum class Blocks { FLOW, STAY }; // whether text leaves them to go on in others, or stands where it stood on the page
+enum class Blocks {
+    FLOW,
+    IN_PLACE
+}; // whether text leaves them to go on in others, or stands where it stood on the page
 
 struct TextPage {
     std::vector<TextBlock> blocks;
@@ -176,6 +179,9 @@ struct Document {
 
 // With a few dots in the place of each leader, a short line to write on, and whole words.
 std::string spell_out_leaders(std::string text);
+
+// A place on the page, on paper.
+RECT in_twips(const RECT &rect, int resolution);
 
 // Equal but for the inaccuracy with which sizes are measured.
 bool similar_size(int a, int b);

@@ -33,19 +33,3 @@ Picture encode_picture(HIMG image, const RECT *area)
     ZovRemove(name.c_str());
     return picture;
 }
-
-std::string base64(std::string_view bytes)
-{
-    static constexpr char DIGITS[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    std::string text;
-    text.reserve((bytes.size() + 2) / 3 * 4);
-    for (size_t i = 0; i < bytes.size(); i += 3) {
-        const auto byte = [&](size_t at) { return at < bytes.size() ? uint32_t(uint8_t(bytes[at])) : 0; };
-        const uint32_t group = byte(i) << 16 | byte(i + 1) << 8 | byte(i + 2);
-        for (int shift = 18; shift >= 0; shift -= 6)
-            text += DIGITS[group >> shift & 63];
-    }
-    for (size_t missing = (3 - bytes.size() % 3) % 3; missing > 0; --missing)
-        text[text.size() - missing] = '=';
-    return text;
-}

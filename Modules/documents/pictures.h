@@ -5,5 +5,3 @@
 
 // An area of the image, or all of it. An empty file when it cannot be read.
 Picture encode_picture(HIMG image, const RECT *area);
-
-std::string base64(std::string_view bytes);

@@ -15,8 +15,9 @@
 //   html      What HTML and electronic books look like: html_writer.h names the file for tables, pictures, words and so on.
 //   rtf       What Word and others show: rtf_writer.h names the files in the same way.
 //
-// Text and spreadsheets have a file each: text_writer.cpp, sheet_writer.cpp. What the host wants to keep of the look decides
-// parameters.cpp. office.h makes .doc and .xls of what is written here.
+// text_writer.cpp writes text, also between commas or tabs, and makes the rows of spreadsheets, which sheet_writer.cpp writes.
+// pictures.h makes the files of pictures. What the host wants to keep of the look decides parameters.cpp. office.h makes .doc and
+// .xls of what is written here.
 #pragma once
 
 #include <string_view>

@@ -49,7 +49,7 @@ void let_text_flow(std::vector<TextBlock> &page, int language, int resolution, B
             settle_styles(paragraph);
         }
     }
-    finish_tables(page, hyphens, blocks == Blocks::STAY ? resolution : 0);
+    finish_tables(page, hyphens, blocks == Blocks::IN_PLACE ? resolution : 0);
 }
 
 void keep_page_lines(std::vector<TextBlock> &page, int language)

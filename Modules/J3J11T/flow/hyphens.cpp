@@ -43,5 +43,5 @@ bool Hyphens::belongs_to_word(const TextLine &line, const TextLine &next)
 
 std::string Hyphens::between(const TextLine &line, const TextLine &next)
 {
-    return belongs_to_word(line, next) ? "-" : blocks_ == Blocks::STAY ? std::string(1, DIVISION) : "";
+    return belongs_to_word(line, next) ? "-" : blocks_ == Blocks::IN_PLACE ? std::string(1, DIVISION) : "";
 }

@@ -6,13 +6,10 @@
 #include <algorithm>
 #include <climits>
 
+#include "atm.h"
 #include "steps.h"
 
 namespace {
-
-constexpr int TWIPS_PER_INCH = 1440;
-
-int twips(int pixels, int resolution) { return int(int64_t(pixels) * TWIPS_PER_INCH / resolution); }
 
 // An item's mark and the place of its text.
 struct Item {
@@ -74,7 +71,7 @@ void find_places(TextParagraph &paragraph, int resolution)
     if (paragraph.lines.size() > 1 || paragraph.item)
         line.gaps.clear();
     for (TextGap &gap : line.gaps)
-        gap.place = twips(gap.place - paragraph.margin, resolution);
+        gap.place = PixelsToTwips(gap.place - paragraph.margin, resolution);
     if (!line.gaps.empty() && std::abs(paragraph.room - line.right) < 2 * line.height)
         line.gaps.back().place = AT_RIGHT_MARGIN;
 }
@@ -87,7 +84,7 @@ void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks)
         const std::vector<Item> items = find_items(block.paragraphs);
         for (TextParagraph &paragraph : block.paragraphs) {
             paragraph.leftIndent = paragraph.firstIndent = 0;
-            const bool stays = blocks == Blocks::STAY;
+            const bool stays = blocks == Blocks::IN_PLACE;
             if (stays && has_places(paragraph))
                 paragraph.alignment = LEFT;
             if ((paragraph.alignment != LEFT && paragraph.alignment != JUSTIFIED) ||
@@ -102,8 +99,8 @@ void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks)
             paragraph.item = item != items.end() && !keeps_lines(paragraph.lines);
             const bool alone = paragraph.lines.size() == 1; // as if others followed at the margin
             const int left = paragraph.item ? item->text : alone ? paragraph.margin : left_of(paragraph.lines);
-            paragraph.leftIndent = twips(left - paragraph.margin, resolution);
-            paragraph.firstIndent = twips(first.left - left, resolution);
+            paragraph.leftIndent = PixelsToTwips(left - paragraph.margin, resolution);
+            paragraph.firstIndent = PixelsToTwips(first.left - left, resolution);
             find_places(paragraph, resolution);
         }
     }

@@ -211,7 +211,7 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks
             if (blocks == Blocks::FLOW && is_address(paragraph, usualSize))
                 keep_lines_that_begin_anew(paragraph);
         }
-        if (blocks == Blocks::STAY) {
+        if (blocks == Blocks::IN_PLACE) {
             std::for_each(block.paragraphs.begin(), block.paragraphs.end(), keep_lines_that_begin_anew);
             part_lines_in_places(block.paragraphs);
         }
@@ -221,14 +221,14 @@ void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks
         auto &paragraphs = page[b].paragraphs;
         while (!paragraphs.empty()) {
             const auto [next, rest] = continuation(page, b);
-            if (!next || (blocks == Blocks::STAY && !may_hold_rest(*next, rest, page[b], page)))
+            if (!next || (blocks == Blocks::IN_PLACE && !may_hold_rest(*next, rest, page[b], page)))
                 break;
             append(paragraphs.back(), next->paragraphs[rest]);
             next->paragraphs.erase(next->paragraphs.begin() + std::ptrdiff_t(rest));
             next->continues |= rest == 0;
             if (!next->paragraphs.empty())
                 break;
-            if (blocks == Blocks::STAY && !next->text) // it stands there as well
+            if (blocks == Blocks::IN_PLACE && !next->text) // it stands there as well
                 page[b].rect = Hull(page[b].rect, next->rect);
         }
     }

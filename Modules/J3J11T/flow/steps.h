@@ -5,24 +5,31 @@
 
 class Hyphens;
 
-// Joins paragraphs that go on in the next one, also in another column, and finds how far they stand inside theirs.
+// ---- joined_paragraphs.cpp ----
+// Joins paragraphs that go on in the next one, also in another column. The next three are steps of it.
 void join_paragraphs(std::vector<TextBlock> &page, int resolution, Blocks blocks);
-
-// Makes paragraphs of lines that begin at different places, or whose words do: each has its own tabs and indent then.
-void part_lines_in_places(std::vector<TextParagraph> &paragraphs);
 
 // Names, addresses and lists fill a narrow block as text does, but each of their lines begins anew.
 void keep_lines_that_begin_anew(TextParagraph &paragraph);
 
-// Finds how far they stand inside their columns; lines are pixels of that resolution.
+// ---- places.cpp ----
+// Makes paragraphs of lines that begin at different places, or whose words do: each has its own tabs and indent then.
+void part_lines_in_places(std::vector<TextParagraph> &paragraphs);
+
+// ---- indents.cpp ----
+// Finds the items of lists, and how far paragraphs stand inside their columns; lines are pixels of that resolution.
 void find_indents(std::vector<TextBlock> &page, int resolution, Blocks blocks);
 
+// ---- places.cpp ----
 // Notes where the paragraph's lines stand on the page.
 void find_place(TextParagraph &paragraph, int resolution);
 
-// Makes runs of its lines: words, each with the style of most of its letters.
+// ---- words.cpp ----
+// Makes runs of its lines: words, each bold, italic or underlined as most of its letters are, in the font in which the paragraph
+// begins.
 void make_words(TextParagraph &paragraph, Hyphens &hyphens, bool inTable = false);
 
+// ---- styles.cpp ----
 // One style for each stretch of words.
 void settle_styles(TextParagraph &paragraph);
 void settle_styles(std::vector<TableRow> &rows);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "chr.h"
 #include "lines.h"
 
 namespace {
@@ -67,6 +68,27 @@ std::vector<Stretch> find_leaders(const std::string &text)
 }
 
 } // namespace
+
+bool ends_in_dots(const TextLine &line)
+{
+    constexpr std::string_view DOTS = ".......";
+    std::string text = text_of(line);
+    std::erase(text, ' ');
+    return text.size() > DOTS.size() && text.ends_with(DOTS);
+}
+
+bool leads_to_number(const TextLine &line)
+{
+    if (ends_in_dots(line)) // the number got lost
+        return true;
+    if (!ChrIsDigit(line.last) && !is_any_of(line.last, u"ivxlc"))
+        return false;
+    const std::string text = text_of(line);
+    const size_t dots = text.rfind("...."), word = text.rfind(' ');
+    const bool oneWord = word == text.npos || word <= dots + 4;
+    const bool leader = dots != text.npos && (oneWord || text.find_first_not_of("0123456789., -", dots) == text.npos);
+    return leader || (line.lastApart && ChrIsDigit(line.last));
+}
 
 void make_blanks_of_dots(TextLine &line)
 {

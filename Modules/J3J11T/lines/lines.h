@@ -5,6 +5,8 @@
 
 #include "document.h"
 
+// ---- lines.cpp ----
+
 std::vector<TextLine *> lines_of(std::span<TextParagraph> paragraphs);
 std::vector<TextLine *> lines_of(TextBlock &block); // those of its cells, too
 
@@ -31,6 +33,17 @@ bool is_number(const TextLine &line);
 // Whether a line is one of a table: more figures than letters, and no list of page numbers that goes on.
 bool is_row(const TextLine &line);
 
+// Whether both stand on white or on the same dark shade.
+bool share_ground(const TextLine &a, const TextLine &b);
+
+// Whether most of the text of both is bold, and italic, or of neither.
+bool look_alike(const TextParagraph &a, const TextParagraph &b);
+
+// Moves the lines of the next paragraph behind those of the first.
+void append(TextParagraph &paragraph, TextParagraph &next);
+
+// ---- leaders.cpp ----
+
 // Whether a line leads to a number at its end: "Introduction ........ 7".
 bool leads_to_number(const TextLine &line);
 
@@ -44,14 +57,7 @@ void shorten_leaders(TextLine &line, bool inTable, bool flowsOn);
 // Dots that part the words of a line several times are there to be written on.
 void make_blanks_of_dots(TextLine &line);
 
+// ---- cut_lines.cpp ----
+
 // Takes off the part of a line that begins behind a gap.
 TextLine cut_at(TextLine &line, TextGap gap);
-
-// Whether both stand on white or on the same dark shade.
-bool share_ground(const TextLine &a, const TextLine &b);
-
-// Whether most of the text of both is bold, and italic, or of neither.
-bool look_alike(const TextParagraph &a, const TextParagraph &b);
-
-// Moves the lines of the next paragraph behind those of the first.
-void append(TextParagraph &paragraph, TextParagraph &next);

@@ -47,11 +47,11 @@ void put_pictures_in_order(std::vector<TextBlock> &page)
     }
 }
 
-int place_of(const RECT &picture, int left, int right)
+int alignment_between(const RECT &zone, int left, int right)
 {
     constexpr int NEAR_SHARE = 10;
-    const int before = picture.left - left, behind = right - picture.right;
+    const int before = zone.left - left, behind = right - zone.right;
     if (std::abs(before - behind) < (right - left) / NEAR_SHARE)
         return CENTRE;
-    return before > behind + (picture.right - picture.left) ? RIGHT : LEFT;
+    return before > behind + (zone.right - zone.left) ? RIGHT : LEFT;
 }

@@ -3,17 +3,20 @@
 
 #include "document.h"
 
+// ---- picture_order.cpp ----
 // Result files list the pictures of a page behind its text.
 void put_pictures_in_order(std::vector<TextBlock> &page);
 
-// Where a picture stands between the edges of the page's text: an alignment.
-int place_of(const RECT &picture, int left, int right);
+// Whether a picture or a table stands on the left, on the right or in the middle between the edges of the page's text.
+int alignment_between(const RECT &zone, int left, int right);
 
+// ---- cell_pictures.cpp ----
 // In tables: strokes of pictures that were read as letters leave the cells, and later the pictures stand in these. Blocks that this
 // leaves empty go.
 void clear_cells_under_pictures(std::vector<TextBlock> &page);
 void put_pictures_in_cells(std::vector<TextBlock> &page, int resolution);
 
+// ---- scraps.cpp ----
 // Whether its letters make no words and are many times larger than the page's usual ones.
 bool is_scrap_of_drawing(const TextBlock &block, int usualSize);
 

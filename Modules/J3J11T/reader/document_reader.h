@@ -13,7 +13,7 @@
 // How the lines of a page become text.
 enum class Lines {
     FLOW,     // paragraphs, as a person would read them
-    IN_PLACE, // paragraphs that stay in their column
+    IN_PLACE, // paragraphs where they stood on the page
     STAY      // as they stand on the page
 };
 

@@ -1,4 +1,4 @@
-// The records of a result file that change how the letters behind them look.
+// The records of a result file that change how the letters behind them look, but for their fonts and colours.
 #pragma once
 
 #include <algorithm>

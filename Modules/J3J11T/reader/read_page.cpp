@@ -63,7 +63,7 @@ void DocumentReader::start_block(const AtmPage &header)
     style_ = TextStyle();
     lineOpen_ = false;
     if (zone.kind != AtmZone::Text)
-        block_->alignment = place_of(zone.rect, header.rect.left, header.rect.right);
+        block_->alignment = alignment_between(zone.rect, header.rect.left, header.rect.right);
     if (zone.kind == AtmZone::Picture)
         make_picture(*block_);
 }
@@ -135,7 +135,7 @@ bool DocumentReader::read_page(Document &document)
         find_text_columns(page.blocks, header.resolution);
     if (lines_ != Lines::STAY)
         let_text_flow(*page_, header.language, header.resolution,
-                      lines_ == Lines::IN_PLACE ? Blocks::STAY : Blocks::FLOW);
+                      lines_ == Lines::IN_PLACE ? Blocks::IN_PLACE : Blocks::FLOW);
     else
         keep_page_lines(*page_, header.language);
     put_pictures_in_cells(*page_, header.resolution);

@@ -1,4 +1,4 @@
-// The ruling lines of a page in a document that looks like it.
+// The ruling lines across a page, in a document that looks like it.
 //
 // A line that runs where a text line has no words is there to be written on. One that reaches no further than the words above it
 // underlines them, which their letters tell. All others part the page. In a cell the line is written, as a typist would: nobody

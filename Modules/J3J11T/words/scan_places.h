@@ -1,4 +1,4 @@
-// Where places of the upright, straightened page lie in the scan that it was made from.
+// Where places of the upright, straightened page lie in the scan that it was made from. XML tells these.
 #pragma once
 
 #include "atm.h"

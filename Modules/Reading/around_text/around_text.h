@@ -8,6 +8,7 @@
 
 #include <string_view>
 
+#include "lines/lines.h"
 #include "print/place.h"
 #include "print/zones.h"
 
@@ -55,6 +56,18 @@ void put_back_tick_boxes(const std::vector<TickBox> &boxes, std::vector<ReadLine
 std::vector<Box> take_out_frames(Ink &ink);
 // The dashed sides of coupons and tickets, and dotted ones of cells, which would be read as strokes and colons.
 std::vector<Box> take_out_dashed_sides(Ink &ink);
+
+// ---- pieces_beside_text.cpp ----
+// Where a zone reaches a pixel or two into the letters beside it, their edges were read as signs before and behind its lines. Most
+// of such a letter lies outside; a stop or an I of its own that the zone cuts is as narrow there.
+void drop_edges_of_others(const Bitmap &page, const Box &zone, Ink &ink);
+// The upright sides of a frame, thin strokes from one rule to another, are no letters of the field inside. Where the zone ends
+// at the letters, they run through it.
+void drop_sides(const Bitmap &page, const Box &zone, const std::vector<Box> &rules, const Ink &ink,
+                std::vector<TextLine> &lines);
+// A browser draws a frame around each cell: the pieces of a faint one came out as "[8338" or "16448".
+void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, int resolution,
+                          std::vector<TextLine> &lines);
 
 // ---- typed_rules.cpp ----
 // The lines of a table that a typewriter draws with rows of hyphens or equal signs. They part its rows as a ruling line does.

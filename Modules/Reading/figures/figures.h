@@ -12,7 +12,7 @@ struct ZoneJob;
 // ---- halved_figures.cpp ----
 // A figure that is read as two: 31.36 came out as 31.236.
 void read_halved_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                         const ReadFigures &read);
+                         const ReadPlace &read);
 
 // ---- litres.cpp ----
 // "0.5 l" comes out as "0.51" or "0.5 |".

@@ -38,7 +38,7 @@ bool is_one_figure(const Box &box, const std::vector<PlacedLetter> &line, size_t
 } // namespace
 
 void read_halved_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                         const ReadFigures &read)
+                         const ReadPlace &read)
 {
     constexpr float DOUBTFUL = 90; // per cent
     for (size_t i = 0; i + 1 < line.size(); ++i) {

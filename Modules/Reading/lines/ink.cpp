@@ -8,7 +8,6 @@
 
 #include "bit_words.h"
 #include "joined_numbers.h"
-#include "lines/struck_letters.h"
 #include "medians.h"
 
 namespace reading {
@@ -107,8 +106,6 @@ Ink sort_by_blob(const std::vector<Run> &runs, JoinedNumbers &groups)
     return ink;
 }
 
-bool comes_before(const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; }
-
 // Runs line by line, from left to right.
 Ink join_runs(const std::vector<Run> &runs)
 {
@@ -124,19 +121,6 @@ Ink join_runs(const std::vector<Run> &runs)
         current = i + 1;
     }
     return sort_by_blob(runs, groups);
-}
-
-// The arcs of a large 3 hold long runs, too, but lie on more ink than a rule is thick.
-bool is_part_of_stroke(const Ink &ink, const Box &rule, int thickness)
-{
-    const int beyond = std::max(2, thickness + 1 - rule.height());
-    int above = 0, below = 0;
-    for (const Run &run : ink.runs) {
-        const int shared = std::max(0, overlap(run.left, run.right, rule.left, rule.right));
-        above += run.y == rule.top - beyond ? shared : 0;
-        below += run.y == rule.bottom - 1 + beyond ? shared : 0;
-    }
-    return 4 * std::max(above, below) > 3 * rule.width();
 }
 
 } // namespace
@@ -182,56 +166,6 @@ int median_height(const Ink &ink, std::span<const uint32_t> blobs)
     for (uint32_t blob : blobs)
         heights.push_back(ink.blobs[blob].box.height());
     return median(std::move(heights));
-}
-
-std::vector<Box> remove_rules(Ink &ink, int length, int thickness)
-{
-    std::vector<Run> bars;
-    for (const Blob &blob : ink.blobs)
-        std::ranges::copy_if(ink.runs_of(blob), std::back_inserter(bars),
-                             [&](const Run &run) { return run.right - run.left >= length; });
-    std::sort(bars.begin(), bars.end(), comes_before);
-    std::vector<Box> rules; // bars that lie on each other
-    for (const Run &bar : bars) {
-        const auto below = std::find_if(rules.rbegin(), rules.rend(), [&](const Box &rule) {
-            return rule.bottom >= bar.y &&
-                   2 * overlap(rule.left, rule.right, bar.left, bar.right) > bar.right - bar.left;
-        });
-        if (below == rules.rend())
-            rules.push_back({bar.left, bar.y, bar.right, bar.y + 1});
-        else
-            below->add({bar.left, bar.y, bar.right, bar.y + 1});
-    }
-    std::erase_if(rules, [&](const Box &rule) {
-        return rule.height() > thickness || (rule.width() < 2 * length && is_part_of_stroke(ink, rule, thickness));
-    });
-    if (rules.empty())
-        return rules;
-
-    const auto nearRule = [&](const Box &box, int margin) {
-        return std::any_of(rules.begin(), rules.end(), [&](const Box &rule) {
-            return box.top >= rule.top - margin && box.bottom <= rule.bottom + margin &&
-                   overlap(rule.left - length, rule.right + length, box.left, box.right) > 0;
-        });
-    };
-    std::vector<Run> rest, lines; // not of blobs that were taken out: they would come back
-    for (const Blob &blob : ink.blobs)
-        for (const Run &run : ink.runs_of(blob)) {
-            const bool isOfRule =
-                run.right - run.left >= length / 3 && nearRule({run.left, run.y, run.right, run.y + 1}, 1);
-            (isOfRule ? lines : rest).push_back(run);
-        }
-    std::sort(rest.begin(), rest.end(), comes_before);
-    const std::vector<Run> strokes = strokes_under_lines(std::move(lines), rest);
-    rest.insert(rest.end(), strokes.begin(), strokes.end());
-    std::sort(rest.begin(), rest.end(), comes_before);
-    ink = join_runs(rest);
-    // What is left of their frayed edges and slanted ends.
-    std::erase_if(ink.blobs, [&](const Blob &blob) {
-        const bool flat = blob.box.height() <= thickness && blob.box.width() >= 3 * blob.box.height();
-        return (flat || blob.box.height() <= 2) && nearRule(blob.box, thickness);
-    });
-    return rules;
 }
 
 } // namespace reading

@@ -48,6 +48,8 @@ private:
 struct Run {
     int y, left, right;
 };
+// Row by row, from left to right.
+inline bool comes_before(const Run &a, const Run &b) { return a.y != b.y ? a.y < b.y : a.left < b.left; }
 
 struct Blob {
     Box box;
@@ -72,10 +74,6 @@ void add_blobs(Ink &ink, std::vector<Run> runs);
 
 // `gone`: whether each of them goes.
 void drop_blobs(Ink &ink, const std::vector<bool> &gone);
-
-// Takes thin horizontal rules of at least `length` pixels out of the ink, underlines that touch their letters
-// included, and answers where they were.
-std::vector<Box> remove_rules(Ink &ink, int length, int thickness);
 
 int median_height(const Ink &ink, std::span<const uint32_t> blobs);
 

@@ -134,10 +134,6 @@ std::vector<LineShape> measure_lines(const Ink &ink, std::span<const TextLine> l
     return shapes;
 }
 
-namespace {
-
-} // namespace
-
 LineShape measure_capital(const Box &letter)
 {
     const float height = float(letter.height());

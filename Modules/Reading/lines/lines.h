@@ -1,7 +1,8 @@
 // Text lines of a zone, from its blobs alone.
 //
-// The engine beneath finds its own lines; these serve to cut a zone into bands that can be read side by
-// side, without cutting through a letter or a slanted line.
+// The networks read each line as it is found here. Readers that find their own get bands of a few lines, which cut through no
+// letter and no slanted line. growing_lines.h has the steps in which lines are found: drop capitals, lines that touch, accents and
+// other marks. line_shape.h tells where a line runs, and how large its letters are.
 #pragma once
 
 #include "lines/ink.h"
@@ -16,12 +17,16 @@ struct TextLine {
     std::vector<uint32_t> dropCapital; // a large letter or number at its start, over further lines; not in blobs
 };
 
+// ---- blob_kinds.cpp ----
 // The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink);
 
 // ---- underlines.cpp ----
 // Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.
 std::vector<Box> take_out_rules(Ink &ink);
+// A zone may end above the underline of its last line, which is as long: the layout took it for a rule between two texts.
+std::vector<Box> underlines_below(const Bitmap &page, const Box &zone, const Ink &ink,
+                                  const std::vector<TextLine> &lines);
 
 // ---- broken_letters.cpp ----
 // Letters in pieces: needle printers set them as dots, and worn heads, thin scans and coarse ones leave gaps in their strokes.

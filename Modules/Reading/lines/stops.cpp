@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <climits>
 
+#include "lines/lines.h"
+
 namespace reading {
 namespace {
 

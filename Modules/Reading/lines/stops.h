@@ -1,7 +1,7 @@
 // What a full stop looks like beside its letters.
 #pragma once
 
-#include "lines/lines.h"
+#include "lines/ink.h"
 
 namespace reading {
 

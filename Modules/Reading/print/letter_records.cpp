@@ -1,5 +1,4 @@
-// A line's baseline runs through the feet of its letters. What else is measured stands in measured_lines.h, and make_letters() has
-// its order.
+// make_letters() has the order in which print is measured; measured_lines.h names the files that do.
 #include "print/letter_records.h"
 
 #include <algorithm>

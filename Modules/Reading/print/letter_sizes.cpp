@@ -1,4 +1,5 @@
-// Sizes follow from capital heights: letters that only reach the x-height are scaled up by the ratio that the page itself shows.
+// A line's baseline runs through the feet of its letters. Sizes follow from capital heights: letters that only reach the x-height are
+// scaled up by the ratio that the page itself shows.
 #include <algorithm>
 
 #include "chr.h"

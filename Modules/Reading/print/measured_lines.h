@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "chr.h"
 #include "print/zones.h"
 
 namespace reading {

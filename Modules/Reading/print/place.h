@@ -25,8 +25,8 @@ struct PlacedLetter {
     }
 };
 
-// What stands in a place of the line, by itself, read as figures.
-using ReadFigures = std::function<std::vector<PlacedLetter>(const Box &)>;
+// What stands in a place of the line, read by itself.
+using ReadPlace = std::function<std::vector<PlacedLetter>(const Box &)>;
 
 inline bool is_any_of(const PlacedLetter &letter, std::u32string_view codes)
 {
@@ -42,6 +42,7 @@ inline bool is_quotation_mark(char32_t code)
 // The white between two neighbours; negative where one reaches over the other.
 inline int gap(const PlacedLetter &last, const PlacedLetter &next) { return next.box.left - last.box.right; }
 
+// ---- letter_widths.cpp ----
 // Widths of the letters, in heights of a capital. They are known for common fonts, and learnt from lines that
 // were placed before.
 class LetterWidths {
@@ -53,6 +54,7 @@ private:
     std::map<char32_t, float> learned_;
 };
 
+// ---- place.cpp ----
 // The line's letters in order. Characters without any ink are left out; a word then starts with its next one.
 std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> blobs,
                                         const LetterWidths &widths);

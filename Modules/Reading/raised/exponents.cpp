@@ -61,7 +61,7 @@ bool is_oblique(const PlacedLetter &letter)
 
 class Exponents {
 public:
-    Exponents(std::vector<PlacedLetter> &line, const ReadFigures &read)
+    Exponents(std::vector<PlacedLetter> &line, const ReadPlace &read)
         : line_(line), tall_(tall_height(line)), read_(read)
     {
     }
@@ -442,13 +442,13 @@ private:
 
     std::vector<PlacedLetter> &line_;
     const float tall_;
-    const ReadFigures &read_;
+    const ReadPlace &read_;
 };
 
 } // namespace
 
 void read_exponents(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const ReadFigures &read)
+                    const ReadPlace &read)
 {
     if (tall_height(line) <= 0)
         return;

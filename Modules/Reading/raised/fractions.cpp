@@ -110,7 +110,7 @@ void put(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, Le
 
 // The letters of "5\u215C" may have come out as one. None when the rest cannot be told.
 std::optional<std::vector<PlacedLetter>> left_over(Letter first, Letter last, int left, int height,
-                                                   const ReadFigures &read)
+                                                   const ReadPlace &read)
 {
     constexpr size_t MOST = 2;    // figures
     constexpr float SPECK = 0.5f; // heights of the fraction
@@ -127,7 +127,7 @@ std::optional<std::vector<PlacedLetter>> left_over(Letter first, Letter last, in
     return figures;
 }
 
-void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, const ReadFigures &read)
+void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &line, const ReadPlace &read)
 {
     const int left = fraction.front().box.left, right = std::max(fraction.front().box.right, fraction.back().box.right);
     const auto middle = [](const PlacedLetter &letter) { return (letter.box.left + letter.box.right) / 2; };
@@ -152,7 +152,7 @@ void put_apart(std::vector<PlacedLetter> fraction, std::vector<PlacedLetter> &li
 }
 
 // "12\u00BD" may come out as "1\u00BD": the ink of both figures is given to one.
-void part_number(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
+void part_number(std::vector<PlacedLetter> &line, size_t i, const ReadPlace &read)
 {
     constexpr float WIDE = 1.1f; // of its height
     if (!is_figure(line[i]) || float(line[i].box.width()) < WIDE * float(line[i].box.height()))
@@ -237,7 +237,7 @@ struct Joined {
     }
 };
 
-std::optional<Joined> figures_within(const PlacedLetter &letter, const ReadFigures &read)
+std::optional<Joined> figures_within(const PlacedLetter &letter, const ReadPlace &read)
 {
     constexpr int LEAST = 14;                        // pixels
     constexpr float NARROW = 0.7f, WIDE = 1.6f;      // of its height
@@ -276,7 +276,7 @@ void doubt(PlacedLetter &letter) { letter.character.confidence = std::min(letter
 
 // "\u00BD" whose parts touch comes out as a per cent sign or a 4, and a third as another fraction. The models see halves and
 // quarters better than their parts.
-void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadFigures &read)
+void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadPlace &read)
 {
     constexpr std::u32string_view FRACTIONS = U"\u00BC\u00BD\u00BE", MISTAKEN = U"%4\"\u201C\u201D\u00A5";
     PlacedLetter &letter = line[i];
@@ -298,7 +298,7 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadF
 }
 
 // Or as two letters: "\u00BC cup" as "Ya cup", and "\u00BE" as "34". The first ends above the line, or the second is lower.
-void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall, const ReadFigures &read)
+void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall, const ReadPlace &read)
 {
     constexpr std::u32string_view FIRST = U"Y\u00A5V'\u2019\"\u201C\u201D%1357\u00B9", SECOND = U"aesAc2348\u00A2";
     constexpr float APART = 0.2f, AS_HIGH = 0.85f; // heights of both; of a tall letter
@@ -327,7 +327,7 @@ void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall,
 } // namespace
 
 void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                    const ReadFigures &read, const ReadFigures &readPart)
+                    const ReadPlace &read, const ReadPlace &readPart)
 {
     for (uint32_t stroke : blobs) {
         if (!is_slanted_stroke(ink, stroke))

@@ -69,7 +69,7 @@ bool may_be_overlooked(const PlacedLetter &before, const Box &figure)
 } // namespace
 
 void read_lowered_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                          const ReadFigures &read)
+                          const ReadPlace &read)
 {
     constexpr float SURE = 95, NEAR = 0.25f; // per cent; heights of a tall letter
     const float tall = tall_height(line);

@@ -85,7 +85,7 @@ bool is_of_amount(const PlacedLetter &letter) { return is_figure(letter) || is_c
 } // namespace
 
 void read_raised_cents(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                       const ReadFigures &read)
+                       const ReadPlace &read)
 {
     if (std::ranges::none_of(line, is_figure))
         return;

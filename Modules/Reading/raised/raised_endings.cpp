@@ -69,7 +69,7 @@ bool spell(const std::vector<PlacedLetter> &letters, std::u32string_view word)
 } // namespace
 
 void read_raised_endings(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                         const ReadFigures &read)
+                         const ReadPlace &read)
 {
     constexpr float NARROWEST = 0.45f; // heights of the figure: two letters
     if (std::ranges::none_of(line, is_figure))

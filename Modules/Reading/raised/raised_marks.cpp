@@ -70,7 +70,7 @@ char32_t dagger_of(const PlacedLetter &letter, float tall)
 
 } // namespace
 
-void read_raised_marks(std::vector<PlacedLetter> &line, const ReadFigures &read)
+void read_raised_marks(std::vector<PlacedLetter> &line, const ReadPlace &read)
 {
     constexpr float RAISED = 0.2f, SPACE = 0.25f; // heights of a tall letter
     const float tall = tall_height(line);

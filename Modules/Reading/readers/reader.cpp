@@ -63,8 +63,6 @@ Picture::Picture(const ShadedText &text, float enlarged) : Picture(text.area, 8)
 
 Picture::~Picture() { pixDestroy(&pix_); }
 
-// ---- threads ----
-
 std::vector<std::vector<CharacterLine>> Reader::read_all(std::span<const Picture *const> pictures,
                                                          const ReadingMode &mode, const StopTest &stop)
 {

@@ -5,8 +5,8 @@
 
 namespace reading {
 
-// The first language, which should be the page's, reads everything. The others have a say where it is in doubt or lacks an
-// accent. `make` gives a reader for a single language.
+// The first language reads everything; page.cpp sees to it that it is the page's. The others have a say where it is in doubt or lacks
+// an accent. `make` gives a reader for a single language.
 std::unique_ptr<Reader> reader_of_several_languages(const MakeReader &make);
 
 } // namespace reading

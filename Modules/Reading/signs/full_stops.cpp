@@ -63,7 +63,7 @@ bool stands_on_line(const Box &stop, const std::vector<PlacedLetter> &line, int 
 }
 
 // A model that did not see a stop is often wrong about the figures behind it, too: 55.75 came out as 55609.
-void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadFigures &read)
+void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadPlace &read)
 {
     constexpr float SURE = 95, DOUBTFUL = 90; // per cent
     size_t end = first;
@@ -87,7 +87,7 @@ void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadFigures
 
 } // namespace
 
-void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFigures &read)
+void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPlace &read)
 {
     constexpr float LARGEST = 0.4f, DEEPEST = 0.12f; // heights of the lower figure beside it; no figure is as small
     for (size_t i = 1; i + 1 < line.size(); ++i) {
@@ -105,7 +105,7 @@ void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFig
 }
 
 void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                           const ReadFigures &read)
+                           const ReadPlace &read)
 {
     constexpr float LITTLE_ROOM = 0.1f; // will do for what no letter took as a piece of its own
     for (uint32_t blob : blobs) {

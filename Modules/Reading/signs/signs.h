@@ -13,11 +13,11 @@ struct ReadZone;
 //
 // Those that the models overlooked between two figures, commas also where they touch a one.
 void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                           const ReadFigures &read);
+                           const ReadPlace &read);
 // 15.22 came out as 15822 in type that sets its letters far apart.
-void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadFigures &read);
+void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPlace &read);
 
-// ---- faint_tails.cpp ----
+// ---- commas_in_specks.cpp ----
 // Commas whose tail is a few specks, as find_faint_tails() leaves it: the models see full stops and colons.
 void read_faint_tails(std::vector<PlacedLetter> &line);
 
@@ -90,16 +90,16 @@ void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
 // on the page do.
 void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones);
 
-// ---- comma_tails.cpp ----
+// ---- commas_of_page.cpp ----
 // "69.334" for "69,334", and "4," for "4.": the others of the page tell how far the tails of its commas reach.
 void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones);
 
-// ---- lost_tails.cpp ----
+// ---- commas_without_tails.cpp ----
 // Commas of black-and-white pages that came out as full stops, since their tails were too thin for the page.
 void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- decimal_points.cpp ----
-// Points between figures that came out as commas: 14,30 for 14.30.
+// Points and commas in numbers, as the page writes its others: "14,30" for 14.30, and "17.64 €" for 17,64 €.
 void correct_decimal_points(std::vector<ReadZone> &zones);
 
 // ---- list_pictures.cpp ----

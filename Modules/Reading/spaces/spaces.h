@@ -10,6 +10,8 @@ namespace reading {
 struct ReadZone;
 
 // ---- spaces.cpp ----
+// Words that were parted or joined: in numbers, "7. 4", in addresses, "www. ports", at strokes, "21/44" for "21 / 44", and on a
+// typewriter. steps.h has the parts of it.
 void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 
 // ---- typewritten_words.cpp ----

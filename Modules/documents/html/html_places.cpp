@@ -6,7 +6,6 @@
 
 #include "html_writer.h"
 #include "measures/letter_widths.h"
-#include "places/page_parts.h"
 #include "places/page_places.h"
 #include "rects.h"
 

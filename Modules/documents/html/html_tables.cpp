@@ -4,7 +4,6 @@
 
 #include "atm.h"
 #include "html_writer.h"
-#include "places/page_parts.h"
 #include "tables/cell_places.h"
 #include "tables/table_columns.h"
 

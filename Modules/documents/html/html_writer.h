@@ -3,7 +3,7 @@
 // Each file tells one thing of it, and calls only those below it:
 //
 //   html_file.cpp      The file: its head with the style sheet, page after page, and paragraphs of flowing text.
-//   html_places.cpp    Pages whose text stands where it stood on paper.
+//   html_places.cpp    Pages whose text stands where it stood on paper, with the panels behind it.
 //   html_tables.cpp    How tables look.
 //   html_pictures.cpp  How large pictures are, and where they go.
 //   html_text.cpp      Words with their looks, and places as style sheets tell them.

@@ -54,12 +54,6 @@ RECT around(const Pieces &pieces)
     return all;
 }
 
-RECT in_twips(const RECT &rect, int resolution)
-{
-    const auto twips = [resolution](int pixels) { return PixelsToTwips(pixels, resolution); };
-    return {twips(rect.left), twips(rect.top), twips(rect.right), twips(rect.bottom)};
-}
-
 Pieces pieces_of(const std::vector<TextBlock> &page, int resolution)
 {
     Pieces pieces;

@@ -27,8 +27,6 @@ constexpr int LOWEST_COLUMN = 4000; // twips; what is lower is no column of text
 // Boxes around text may touch each other a little.
 bool is_beside(const RECT &a, const RECT &b);
 
-RECT in_twips(const RECT &rect, int resolution);
-
 // What is to be seen of the page, in its order.
 Pieces pieces_of(const std::vector<TextBlock> &page, int resolution);
 

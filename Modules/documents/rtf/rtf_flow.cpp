@@ -8,7 +8,6 @@
 #include "measures/flow_height.h"
 #include "measures/letter_widths.h"
 #include "measures/line_breaks.h"
-#include "places/page_parts.h"
 #include "rects.h"
 #include "rtf_writer.h"
 #include "tables/fitted_table.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "places/page_parts.h"
 #include "places/page_places.h"
 #include "rects.h"
 #include "rtf_shapes.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "document_numbers.h"
-#include "places/page_parts.h"
 #include "places/page_places.h"
 #include "rects.h"
 #include "rtf_writer.h"

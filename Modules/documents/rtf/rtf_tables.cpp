@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "atm.h"
-#include "places/page_parts.h"
 #include "rtf_writer.h"
 #include "tables/cell_places.h"
 #include "tables/fitted_table.h"

@@ -3,7 +3,7 @@
 // Each file tells one thing of it, and calls only those below it:
 //
 //   rtf_file.cpp      The file: fonts, colours and styles, then page after page.
-//   rtf_places.cpp    Pages whose text stands where it stood on paper.
+//   rtf_places.cpp    Pages whose text stands where it stood on paper, with the panels behind it.
 //   rtf_flow.cpp      Pages whose text flows: paragraphs with their indents, and how large the text is.
 //   rtf_tables.cpp    How tables look.
 //   rtf_pictures.cpp  How large pictures are, and where they go. Those behind text: rtf_shapes.h

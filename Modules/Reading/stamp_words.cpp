@@ -1,4 +1,4 @@
-#include "stamp_zones.h"
+#include "stamp_words.h"
 
 #include <algorithm>
 
