@@ -111,7 +111,7 @@ struct TextParagraph {
     std::function<Picture()>
         picture{}; // in a cell of a table: stands there instead of text, `leftIndent` inside the cell
 
-    bool empty() const { return lines.empty() && runs.empty(); }
+    bool empty() const { return lines.empty() && runs.empty() && marks.empty(); }
     std::string text() const; // with a few dots for a leader
     bool has_leader() const;
     int size() const;    // of most of its text

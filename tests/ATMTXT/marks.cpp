@@ -115,7 +115,7 @@ TEST_CASE("texts stand around what they mark and tear nothing apart")
     CHECK(marked == plain);
 }
 
-// A chart was read as two pictures and a label, and a ruling line parts the page.
+// A chart was read as two pictures and a label, a signature as a word, and a ruling line parts the page.
 TEST_CASE("texts around zones and pages stay around them where the document has other blocks than the page has zones")
 {
     const Result files; // its name
@@ -127,10 +127,12 @@ TEST_CASE("texts around zones and pages stay around them where the document has 
     text.line(0, 100, 100, "Rain");
     text.line(1, 300, 500, "May");
     text.line(2, 100, 1100, "It was dry.");
-    atm::Page page = text.page({zone({100, 100, 180, 130}, 0), zone({300, 500, 360, 530}, 1),
-                                zone({100, 1100, 320, 1130}, 2), zone({100, 300, 400, 900}, 3, 'g'),
-                                zone({400, 300, 700, 900}, 4, 'g'), zone({100, 1300, 700, 1900}, 5, 'g')});
-    page.drawings = {{100, 300, 700, 900}};
+    text.line(6, 100, 2100, "Ans");
+    atm::Page page =
+        text.page({zone({100, 100, 180, 130}, 0), zone({300, 500, 360, 530}, 1), zone({100, 1100, 320, 1130}, 2),
+                   zone({100, 300, 400, 900}, 3, 'g'), zone({400, 300, 700, 900}, 4, 'g'),
+                   zone({100, 1300, 700, 1900}, 5, 'g'), zone({100, 2100, 160, 2130}, 6)});
+    page.drawings = {{100, 300, 700, 900}, {90, 2000, 500, 2200}};
     page.rules = {{100, 200, 2000, 204}};
     AtmPage header;
     header.file = header.original = scan;
@@ -146,8 +148,8 @@ TEST_CASE("texts around zones and pages stay around them where the document has 
     mark.texts[14] = u")";
     const MarkedResult marked(files.file, mark);
     for (const auto &[lines, expected] :
-         {std::pair<Lines, std::string>{Lines::FLOW, "( [Rain ] picture [It was dry. ] [] [] picture []) "},
-          {Lines::IN_PLACE, "( [Rain ] rule picture [It was dry. ] [] [] picture []) "}}) {
+         {std::pair<Lines, std::string>{Lines::FLOW, "( [Rain ] picture [It was dry. ] [] [] picture [] picture ) "},
+          {Lines::IN_PLACE, "( [Rain ] rule picture [It was dry. ] [] [] picture [] picture ) "}}) {
         PagePictures pictures(scan.c_str(), 4);
         Document document;
         REQUIRE(DocumentReader(marked.name().c_str(), lines, &pictures).read_page(document));

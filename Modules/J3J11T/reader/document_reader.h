@@ -47,10 +47,11 @@ private:
     void add_mark(char16_t character);
     void add_color();
     bool take_marks(TextParagraph &paragraph);
+    void note_zone(std::vector<TextMark> &marks);
 
     // zone_marks.cpp
-    static constexpr int END_OF_PAGE = -1;
-    void set_marks_apart(int zone); // what stands behind that one
+    void set_marks_apart(bool endPage = false);
+    void drop_marks_without_text();
     void put_marks_in();
 
     // drawings.cpp
@@ -80,7 +81,8 @@ private:
 
     struct MarksApart {
         int zone;     // that they stand behind; 0: before the first
-        bool hasText; // that zone, in its first line the marks before it
+        bool hasText; // that zone, which the marks before it are part of
+        bool endPage; // those behind the page are among them
         TextParagraph paragraph;
     };
     std::vector<int> colors_;     // open ones, the last one shows

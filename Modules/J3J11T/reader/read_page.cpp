@@ -87,7 +87,7 @@ bool DocumentReader::read_page(Document &document)
     block_ = nullptr;
     for (tag = reader_.GetTag(); tag != "EOP"; tag = reader_.GetTag()) {
         if (tag == "APO") {
-            set_marks_apart(int(page_->size()));
+            set_marks_apart();
             start_block(header);
         } else if (tag.empty() || (!block_ && tag != "ZOV")) {
             throw AtmError{ZOV_TXT_RESULT_FILE};
@@ -103,7 +103,7 @@ bool DocumentReader::read_page(Document &document)
         }
     }
     reader_.SkipRecord();
-    set_marks_apart(END_OF_PAGE);
+    set_marks_apart(true);
     for (TextBlock &block : *page_) { // what stayed open is empty
         if (!block.paragraphs.empty() && block.paragraphs.back().empty())
             block.paragraphs.pop_back();

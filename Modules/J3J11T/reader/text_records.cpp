@@ -54,6 +54,14 @@ bool DocumentReader::take_marks(TextParagraph &paragraph)
     return !paragraph.marks.empty();
 }
 
+// The first ones in the text of a zone tell where it begins.
+void DocumentReader::note_zone(std::vector<TextMark> &marks)
+{
+    const int zone = int(page_->size());
+    if (std::exchange(begun_, zone) != zone)
+        marks.front().zone = zone;
+}
+
 // ---- text ----
 
 void DocumentReader::add_letter(const LETTER &letter)
@@ -68,8 +76,7 @@ void DocumentReader::add_letter(const LETTER &letter)
         if (hasMarks_) {
             add_color();
             lines.back().marks = std::exchange(marks_, {});
-            if (const int zone = int(page_->size()); std::exchange(begun_, zone) != zone)
-                lines.back().marks.front().zone = zone;
+            note_zone(lines.back().marks);
         }
         lines.back().left = letter.left;
         lines.back().first = letter.code;
@@ -160,7 +167,9 @@ void DocumentReader::end_cell_line()
 void DocumentReader::end_cell(bool row)
 {
     end_paragraph();
-    if (!take_marks(paragraph()))
+    if (take_marks(paragraph()))
+        note_zone(paragraph().marks);
+    else
         block_->paragraphs.pop_back(); // the open one is empty
     block_->rows.back().cells.push_back(std::move(block_->paragraphs));
     block_->paragraphs.assign(1, {});

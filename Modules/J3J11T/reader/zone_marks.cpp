@@ -47,30 +47,44 @@ RECT edge_below(const RECT &rect) { return {rect.left, rect.bottom, rect.right, 
 
 } // namespace
 
-void DocumentReader::set_marks_apart(int zone)
+void DocumentReader::set_marks_apart(bool endPage)
 {
+    const int zone = int(page_->size());
     TextParagraph paragraph;
     if (take_marks(paragraph))
-        marksApart_.push_back({zone, zone > 0 && begun_ == zone, std::move(paragraph)});
+        marksApart_.push_back({zone, zone > 0 && begun_ == zone, endPage, std::move(paragraph)});
 }
 
-// The last ones first, so that each comes before those that are behind the same block.
+// Marks go with the text of their zone when a picture shows it. Of the last zone those of the page stay.
+void DocumentReader::drop_marks_without_text()
+{
+    const std::set<int> withText = zones_with_text(*page_);
+    const auto behind = std::ranges::find_if(marksApart_, [](const MarksApart &m) { return m.hasText && !m.endPage; });
+    const std::string ofZone = behind == marksApart_.end() ? "" : behind->paragraph.marks.front().text;
+    std::erase_if(marksApart_, [&](MarksApart &marks) {
+        if (!marks.hasText || withText.contains(marks.zone))
+            return false;
+        std::string &text = marks.paragraph.marks.front().text;
+        if (marks.endPage && text.starts_with(ofZone))
+            text.erase(0, ofZone.size());
+        return !marks.endPage || text.empty();
+    });
+}
+
 void DocumentReader::put_marks_in()
 {
     begun_ = 0;
     if (!std::exchange(hasMarks_, false))
         return;
+    drop_marks_without_text();
     RECT all{};
     for (const TextBlock &block : *page_)
         all = Hull(all, block.rect);
-    const std::set<int> withText = zones_with_text(*page_);
-    for (; !marksApart_.empty(); marksApart_.pop_back()) {
-        auto &[zone, hadText, paragraph] = marksApart_.back();
-        if (hadText && !withText.contains(zone))
-            continue;
-        const size_t at = zone == END_OF_PAGE ? page_->size() : place_behind(*page_, zone);
+    for (; !marksApart_.empty(); marksApart_.pop_back()) { // each before those that are behind the same block
+        auto &[zone, hasText, endPage, paragraph] = marksApart_.back();
+        const size_t at = endPage ? page_->size() : place_behind(*page_, zone);
         TextBlock marks{.rect = at ? edge_below(all) : edge_above(all)};
-        if (at && zone != END_OF_PAGE) {
+        if (at && !endPage) {
             const TextBlock &before = (*page_)[at - 1];
             marks.rect = edge_below(before.rect);
             marks.text = before.text;
