@@ -4,6 +4,7 @@
 #include "DECOMP/page/reduced.h"
 #include "DECOMP/steps.h"
 #include "DECOMP/texts/line_marks.h"
+#include "DECOMP/words/words.h"
 #include "drawn_page.h"
 
 using namespace decomp;
@@ -150,6 +151,17 @@ TEST_CASE("dots that lead to page numbers make no picture of small print")
     page.build();
     CHECK(page[0].type == TEXT);
     CHECK(page[0].lineCount == 20);
+}
+
+TEST_CASE("the dots of a note pad lead to nothing")
+{
+    Text page;
+    for (int y = 330; y < 1500; y += 30)
+        for (int x = 300; x < 1900; x += 30)
+            page.fill({x, y, x + 3, y + 3});
+    page.line(400, 400, 1000, 30);
+    page.line(400, 500, 900, 30);
+    CHECK(FindWords(page.image, {290, 290, 1910, 1510}, true).pictureLikeness > 5);
 }
 
 TEST_CASE("blocks are cut where something new begins")

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "Ground/thread_settings.h"
+#include "ImgProc/set_text.h"
 #include "imgproc.h"
 #include "rects.h"
 
@@ -470,4 +471,11 @@ TEST_CASE("white print is found in the black cells of a row, although a frame of
         CHECK(std::any_of(found.begin(), found.end(), [&](const RECT &box) {
             return Contains(Widened(label, 20), box) && Contains(Widened(box, 2), label);
         }));
+}
+
+TEST_CASE("white signs in the black cells of a row are no print: the words beside them would be a part of it")
+{
+    const PixPtr row(pixRead(QV_TEST_DATA "/signs_in_row.png"));
+    REQUIRE(row);
+    CHECK(DarkBoxes(image_of(row.get()).get(), nullptr, 0).all().empty());
 }

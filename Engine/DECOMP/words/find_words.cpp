@@ -1,5 +1,7 @@
 // Words of a rectangle. Components are collected once; when the first grouping finds typewriter text, a second one
 // with the pitch known cuts where a letter is missing.
+#include <span>
+
 #include "DECOMP/words/letter_text.h"
 #include "DECOMP/words/words.h"
 #include "Ground/guard.h"
@@ -172,26 +174,40 @@ int body_height(const LetterText &text, const Word &word)
     return Height(body);
 }
 
+// Whether most of them are so near to the next one.
+bool follow_closely(std::span<const RECT> dots, int distance)
+{
+    std::vector<int> places;
+    for (const RECT &dot : dots)
+        places.push_back(dot.left);
+    std::ranges::sort(places);
+    size_t close = 0;
+    for (size_t i = 1; i < places.size(); ++i)
+        close += places[i] - places[i - 1] < distance;
+    return 2 * close > dots.size();
+}
+
 // In small print the dots that lead to page numbers are specks. White lies above and below their row, but not between the rows of
-// a screen.
+// a screen. Those of a note pad stand far apart, and a photograph has most of its dots elsewhere.
 int count_leader_dots(const LetterText &text)
 {
-    constexpr int UNEVEN = 100, WHITE = 25; // parts of an inch, up and down
-    constexpr int FEWEST = 10, MORE = 4;    // times as many as lie in the white
+    constexpr int UNEVEN = 100, WHITE = 25, APART = 13; // parts of an inch: up and down, and from dot to dot
+    constexpr int FEWEST = 10, MORE = 4;                // times as many as lie in the white
     const std::vector<RECT> &specks = text.specks;
-    const auto count_near = [&](int y, int reach) {
-        return std::ranges::upper_bound(specks, y + reach, {}, &RECT::bottom) -
-               std::ranges::lower_bound(specks, y - reach, {}, &RECT::bottom);
+    const auto specks_near = [&](int y, int reach) {
+        return std::span(std::ranges::lower_bound(specks, y - reach, {}, &RECT::bottom),
+                         std::ranges::upper_bound(specks, y + reach, {}, &RECT::bottom));
     };
-    int dots = 0;
+    std::ptrdiff_t dots = 0;
     for (auto first = specks.begin(), end = first; first != specks.end(); first = end) {
         const int y = first->bottom;
         end = std::ranges::upper_bound(first, specks.end(), y, {}, &RECT::bottom);
-        const auto inRow = count_near(y, text.yres / UNEVEN), around = count_near(y, text.yres / WHITE) - inRow;
-        if (inRow >= FEWEST && inRow > MORE * around)
-            dots += int(std::count_if(first, end, is_component));
+        const std::span<const RECT> row = specks_near(y, text.yres / UNEVEN);
+        const size_t around = specks_near(y, text.yres / WHITE).size() - row.size();
+        if (row.size() >= FEWEST && row.size() > MORE * around && follow_closely(row, text.xres / APART))
+            dots += std::count_if(first, end, is_component);
     }
-    return dots;
+    return 2 * dots > std::ranges::count_if(specks, is_component) ? int(dots) : 0;
 }
 
 // Text has about one component for each letter, and few holes. Screens and drawings have many specks or many holes.

@@ -138,8 +138,10 @@ std::vector<DarkGround> find_print(const CutPage &page, const DarkCells &cells, 
     if (Height(region.bounds) >= LOWEST_ROW && Height(region.bounds) <= HIGHEST_ROW) {
         for (const RECT &label : labels_in(region))
             std::ranges::move(find_print(page, source, cells, label), std::back_inserter(found));
-        if (!found.empty())
+        const auto has_words = [&](const DarkGround &label) { return lines_on(label, page.image->YRes()).inLines > 0; };
+        if (std::ranges::any_of(found, has_words)) // and not only signs, such as a telephone
             return found;
+        found.clear();
     }
     RECT rest = region.bounds; // a bar at the side may go on in one at the foot
     for (const RECT &panel : rectangles_in(region, PANEL)) {
