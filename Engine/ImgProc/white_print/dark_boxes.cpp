@@ -99,11 +99,13 @@ bool is_photograph(const DarkGround &ground, const std::vector<DarkGround> &titl
     return isCluttered && 4 * rest.print.count() >= ground.print.count() && lines_on(rest, resolution).inLines == 0;
 }
 
-// As the dots of a black-and-white page show them. Each is a grey of the page made small.
+// As the dots of a black-and-white page show them. Several are a grey of the page made small, which a coarse one has no room for.
 bool has_photograph(CImage *page)
 {
     constexpr int GREYS_PER_INCH = 75; // finer dots come to a grey
-    const int dots = std::max(1, page->YRes() / GREYS_PER_INCH);
+    const int dots = page->YRes() / GREYS_PER_INCH;
+    if (dots < 2)
+        return false;
     const SIZE size = {page->Width() / dots, page->Height() / dots};
     CImage smaller;
     return size.cx && size.cy && smaller.GetImageArea(page, nullptr, &size, IMG_STRETCH_GRAY) &&
