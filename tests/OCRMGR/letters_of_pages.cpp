@@ -1174,6 +1174,7 @@ TEST_CASE("a capital whose ends run into its middle is no paragraph sign")
         }
     const ReadPage page(sheet, true);
     CHECK(page.text() == "KNIFE SET *S 5.50 22.50 S");
+    CHECK(ReadPage(QV_TEST_DATA "/lone_figures.png").text().find("Salt 5 76.10") != std::string::npos);
 }
 
 TEST_CASE("the paragraph signs of small print stay")

@@ -89,6 +89,8 @@ TEST_CASE("a T whose serifs hang down has no quotation mark")
     slanted.write(U"So it is. \u2018Then go,\u2019 said Ann. \u2018The end is near,\u2019 said he");
     CHECK(words_of(ReadPage(slanted)) ==
           "So it is. \u2018Then go,\u2019 said Ann. \u2018The end is near,\u2019 said he");
+
+    CHECK(ReadPage(QV_TEST_DATA "/narrow_capitals.png").text().ends_with(" The Tax, Tea, Toast"));
 }
 
 TEST_CASE("stops that look like commas behind figures are told by the commas of the page")

@@ -189,6 +189,11 @@ TEST_CASE("prices keep their commas below times with points")
     CHECK(ReadPage(sheet).text() == text);
 }
 
+TEST_CASE("points that a coarse scan draws below the line are no commas")
+{
+    CHECK(ReadPage(QV_TEST_DATA "/coarse_points.png").text().find("87.08") != std::string::npos);
+}
+
 TEST_CASE("capitals that are even by chance are no typewriter's, and the numbers behind them no single one")
 {
     Sheet sheet(720, 360, 120);

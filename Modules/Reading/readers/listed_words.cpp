@@ -254,13 +254,22 @@ void prefer_listed_words(const Model &model, const Likelihoods &read, const std:
 
 void find_joined_words(const Model &model, std::vector<ReadSign> &signs)
 {
+    constexpr size_t SHORT = 8; // letters
     for (size_t first = 0, last; first < signs.size(); first = last) {
         std::vector<int> word;
         for (last = first; last < signs.size() && (last == first || !signs[last].afterSpace); ++last)
             word.push_back(signs[last].sign);
-        const std::span<const int> whole = word;
-        for (size_t i = 1; i < word.size() && !signs[first].known; ++i)
-            signs[first + i].mayStartWord = is_listed(model, whole.first(i)) && is_listed(model, whole.subspan(i));
+        const size_t size = signs[first].known ? 0 : word.size();
+        const auto is_word = [&](size_t from, size_t to) {
+            return is_listed(model, std::span(word).subspan(from, to - from));
+        };
+        const auto are_three = [&](size_t second, size_t third) { // short names have syllables that are words, too
+            return size > SHORT && second > 1 && third - second > 1 && size - third > 1 && is_word(second, third);
+        };
+        for (size_t i = 1; i < size; ++i)
+            for (size_t j = is_word(0, i) ? i : size; j < size; ++j)
+                if ((j == i || are_three(i, j)) && is_word(j, size))
+                    signs[first + i].mayStartWord = signs[first + j].mayStartWord = true;
     }
 }
 

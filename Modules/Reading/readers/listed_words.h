@@ -10,7 +10,7 @@ namespace reading {
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
                          std::vector<ReadSign> &signs);
 
-// Tells where a word that is in no list makes two that are.
+// Tells where a word that is in no list makes two or three that are.
 void find_joined_words(const Model &model, std::vector<ReadSign> &signs);
 
 } // namespace reading

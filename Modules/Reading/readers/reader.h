@@ -55,7 +55,7 @@ struct Character {
     std::array<char32_t, 2> others{}; // what else it may be, the likelier first; 0 nothing
     bool known = true;                // its word, or number, is in a list, as far as there is one
     int seen = 0;                     // where a network had seen all of it: the right edge of a Korean sign
-    bool mayStartWord = false;        // its word is in no list, but makes two that are: the second s in "assoon"
+    bool mayStartWord = false;        // its word is in no list, but makes several that are: the second s in "assoon"
 };
 
 using CharacterLine = std::vector<Character>;

@@ -15,20 +15,28 @@ constexpr char16_t POINT = u'.', COMMA = u',';
 
 bool is_mark(const ReadLetter &letter) { return letter.code == U2I(POINT) || letter.code == U2I(COMMA); }
 
-// By more than so many heights of a figure.
-bool reaches_below(const ReadLine &line, size_t comma, float heights)
+float figure_height(const ReadLine &line, size_t comma)
 {
-    const Box &last = line[comma - 1].box, &next = line[comma + 1].box;
-    return float(line[comma].box.bottom - std::max(last.bottom, next.bottom)) >
-           heights * float(std::max(last.height(), next.height()));
+    return float(std::max(line[comma - 1].box.height(), line[comma + 1].box.height()));
+}
+
+float pixels_below(const ReadLine &line, size_t comma)
+{
+    return float(line[comma].box.bottom - std::max(line[comma - 1].box.bottom, line[comma + 1].box.bottom));
 }
 
 bool has_tail(const ReadLine &line, size_t comma)
 {
     constexpr float HIGH = 0.25f, BELOW = 0.045f; // heights of a figure
-    return float(line[comma].box.height()) >
-               HIGH * float(std::max(line[comma - 1].box.height(), line[comma + 1].box.height())) ||
-           reaches_below(line, comma, BELOW);
+    const float figure = figure_height(line, comma);
+    return float(line[comma].box.height()) > HIGH * figure || pixels_below(line, comma) > BELOW * figure;
+}
+
+// A point of a coarse scan may reach a pixel below the line.
+bool has_clear_tail(const ReadLine &line, size_t comma)
+{
+    constexpr float POINT_BELOW = 1, BELOW = 0.06f; // pixels, heights of a figure
+    return pixels_below(line, comma) > std::max(POINT_BELOW, BELOW * figure_height(line, comma));
 }
 
 // Groups of figures with points or commas between them.
@@ -173,20 +181,19 @@ bool is_below_amounts(const Number &number, const std::vector<Number> &others)
     return amounts >= 0;
 }
 
-// A price list, or a bill. Faded points that look like commas stand on the line; where one reaches below it, the column
-// mixes prices with times, or euros with dollars. Figures that are listed in a sentence, as "12,14", stand below no such
+// A price list, or a bill. Faded points that look like commas stand on the line; where one clearly has a tail, the column mixes
+// prices with times, or euros with dollars. Figures that are listed in a sentence, as "12,14", stand below no such
 // numbers.
 bool is_in_column_of_points(const Number &number, const std::vector<Number> &others)
 {
     constexpr int ENOUGH = 2;
-    constexpr float BELOW = 0.06f; // heights of a figure
     int points = 0;
     for (const Number &other : others) {
         if (!has_cents(other) || std::abs(end_of(other).right - end_of(number).right) >= end_of(number).height())
             continue;
         if (other.mark(other.marks.size() - 1).code == U2I(POINT))
             ++points;
-        else if (reaches_below(*other.line, other.marks.back(), BELOW))
+        else if (has_clear_tail(*other.line, other.marks.back()))
             return false;
     }
     return points >= ENOUGH;

@@ -91,9 +91,7 @@ void read_false_paragraph_signs(std::vector<PlacedLetter> &line)
     for (const PlacedLetter &letter : line)
         if (ChrIsAlNum(U2I(char16_t(letter.character.code))))
             heights.push_back(letter.box.height());
-    if (heights.empty())
-        return;
-    const float tall = float(value_at(heights, heights.size() * 7 / 8));
+    const float tall = heights.empty() ? tall_height(line) : float(value_at(heights, heights.size() * 7 / 8));
     const auto goes_on = [&](size_t i) { return i < line.size() && !line[i].character.startsWord; };
     for (size_t i = 0; i < line.size(); ++i) {
         const float height = float(line[i].box.height());
