@@ -541,6 +541,11 @@ TEST_CASE("figures below the dots of another line are no larger than the rest of
         CHECK(letter.size == page.letters().front().size);
 }
 
+TEST_CASE("pale letters that fill a scan to its edges are no pattern of the paper")
+{
+    CHECK(ReadPage(QV_TEST_DATA "/weak_to_the_edges.jpg").text().find("The letter of the third") != std::string::npos);
+}
+
 TEST_CASE("a typewriter's letters are no larger where most of its lines are spaced")
 {
     Sheet sheet(1600, 500, 300);

@@ -162,6 +162,17 @@ bool go_to_edges(const std::vector<RECT> &letters, const CImage &page)
            std::ssize(letters);
 }
 
+// Without the pattern there are lines of print. Else what goes to the edges is all that the page has, cut close to its text.
+bool has_other_print(CImage *image, LineConversion conversion, const PaperPattern &pattern, CImage *out)
+{
+    constexpr int FEWEST = 12; // letters: a note in pen has some
+    const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
+    conversion.palePrint = false;
+    convert_on_grounds(image, conversion, pattern.thresholds, clean.get());
+    const PrintLines print(find_letters(clean.get()));
+    return print.inLines >= FEWEST && 2 * print.inLines > print.letters;
+}
+
 // Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
 // and paper, and so are the letters that a typewriter struck weakly. They are in pieces then, and nearer to the paper these grow
 // together: hardly a letter is missing from the lines, and more of what could be letters stands in them.
@@ -174,7 +185,8 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
     if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
         return false;
     std::vector<RECT> letters = find_letters(out);
-    if (!are_in_pieces(letters) || (found.pattern.everywhere && go_to_edges(letters, *out)))
+    if (!are_in_pieces(letters) || (found.pattern.everywhere && go_to_edges(letters, *out) &&
+                                    has_other_print(image, conversion, found.pattern, out)))
         return false;
     const PrintLines before(std::move(letters));
     if (MORE * before.inLines >= 100 * before.letters) // there can be no more

@@ -32,11 +32,13 @@ bool has_tail(const ReadLine &line, size_t comma)
     return float(line[comma].box.height()) > HIGH * figure || pixels_below(line, comma) > BELOW * figure;
 }
 
-// A point of a coarse scan may reach a pixel below the line.
+// A point of a coarse scan may reach a pixel below the line, and further on a shade, with whose dots it grows to its figures.
 bool has_clear_tail(const ReadLine &line, size_t comma)
 {
     constexpr float POINT_BELOW = 1, BELOW = 0.06f; // pixels, heights of a figure
-    return pixels_below(line, comma) > std::max(POINT_BELOW, BELOW * figure_height(line, comma));
+    const Box &box = line[comma].box;
+    return pixels_below(line, comma) > std::max(POINT_BELOW, BELOW * figure_height(line, comma)) &&
+           box.left > line[comma - 1].box.right && box.right < line[comma + 1].box.left;
 }
 
 // Groups of figures with points or commas between them.
