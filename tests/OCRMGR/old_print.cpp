@@ -60,6 +60,7 @@ TEST_CASE("words that stand close are parted where they make no word together")
     line.leave(7);
     line.write(U"soon as they could reach an answer");
     CHECK(words_of(ReadPage(line)) == "bestowed upon it the name of that town, as soon as they could reach an answer");
+    CHECK(ReadPage(QV_TEST_DATA "/tight_words.png").text().ends_with("went down to meet it there"));
 }
 
 TEST_CASE("a T whose serifs hang down has no quotation mark")
