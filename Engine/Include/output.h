@@ -57,7 +57,7 @@ ZOVAPI ZOVERR TxtGetoutputLevel(int32_t *level);
  *
  * OUTMARK shows what may be misread. Colours: 1 blue, 2 green, 4 red, with 8 bright; 0 none. Texts, in their order, stand
  * before a suspicious letter, a rejected one, one that the code set lacks; before and after a suspicious word; before and
- * after a line, a table row, a paragraph, a zone, a page. Those around a zone whose words are shown by a picture go with them.
+ * after a line, a table row, a paragraph, a zone, a page. Where a picture shows the words of a zone, those around it are left out.
  * PDF, XML and formatted text take no texts. */
 ZOVAPI ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *paragraph,
                                      const OUTCHARACTER *character, const OUTMARK *mark);

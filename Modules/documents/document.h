@@ -150,10 +150,8 @@ struct Panel {
     bool inTable = false; // its cells have the colour
 };
 
-enum class Blocks {
-    FLOW,
-    IN_PLACE
-}; // whether text leaves them to go on in others, or stands where it stood on the page
+// Whether text leaves them to go on in others, or stands where it stood on the page.
+enum class Blocks { FLOW, IN_PLACE };
 
 struct TextPage {
     std::vector<TextBlock> blocks;

@@ -118,8 +118,9 @@ TEST_CASE("texts stand around what they mark and tear nothing apart")
 // A chart was read as two pictures and a label, a signature as a word, and a ruling line parts the page.
 TEST_CASE("texts around zones and pages stay around them where the document has other blocks than the page has zones")
 {
-    const Result files; // its name
-    const std::string scan = files.file + ".tif";
+    REQUIRE(ChrInit() == ZOV_OK);
+    const std::string file = std::filesystem::temp_directory_path() / ("qvkit-zones-" + std::to_string(getpid())),
+                      scan = file + ".tif";
     CImage image(1);
     REQUIRE(image.Create({2400, 3300}, {300, 300}, 8));
     REQUIRE(ImfSave(scan.c_str(), FF_TIFNO, image.Handle(), 0) == ZOV_OK);
@@ -138,15 +139,14 @@ TEST_CASE("texts around zones and pages stay around them where the document has 
     header.file = header.original = scan;
     header.bitsPerPixel = 8;
     atm::lay_out_page(page);
-    std::filesystem::remove(files.file);
-    REQUIRE(atm::append_to_file(files.file.c_str(), atm::page_records(page, header)) == ZOV_OK);
+    REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, header)) == ZOV_OK);
 
     OUTMARK mark{};
     mark.texts[11] = u"[";
     mark.texts[12] = u"]";
     mark.texts[13] = u"(";
     mark.texts[14] = u")";
-    const MarkedResult marked(files.file, mark);
+    const MarkedResult marked(file, mark);
     for (const auto &[lines, expected] :
          {std::pair<Lines, std::string>{Lines::FLOW, "( [Rain ] picture [It was dry. ] [] [] picture [] picture ) "},
           {Lines::IN_PLACE, "( [Rain ] rule picture [It was dry. ] [] [] picture [] picture ) "}}) {
@@ -161,6 +161,7 @@ TEST_CASE("texts around zones and pages stay around them where the document has 
         }
         CHECK(order == expected);
     }
+    std::filesystem::remove(file);
     std::filesystem::remove(scan);
 }
 

@@ -162,14 +162,21 @@ bool go_to_edges(const std::vector<RECT> &letters, const CImage &page)
            std::ssize(letters);
 }
 
-// Without the pattern there are lines of print. Else what goes to the edges is all that the page has, cut close to its text.
-bool has_other_print(CImage *image, LineConversion conversion, const PaperPattern &pattern, CImage *out)
+// The page as it is when the pattern is ground.
+std::unique_ptr<CImage> convert_without(const PaperPattern &pattern, CImage *image, LineConversion conversion,
+                                        CImage *out)
 {
-    constexpr int FEWEST = 12; // letters: a note in pen has some
-    const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
+    std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
     conversion.palePrint = false;
     convert_on_grounds(image, conversion, pattern.thresholds, clean.get());
-    const PrintLines print(find_letters(clean.get()));
+    return clean;
+}
+
+// Without the pattern there are lines of print. Else what goes to the edges is all that the page has, cut close to its text.
+bool has_other_print(CImage *image, const LineConversion &conversion, const PaperPattern &pattern, CImage *out)
+{
+    constexpr int FEWEST = 12; // letters: a note in pen has some
+    const PrintLines print(find_letters(convert_without(pattern, image, conversion, out).get()));
     return print.inLines >= FEWEST && 2 * print.inLines > print.letters;
 }
 
@@ -235,14 +242,13 @@ int count_among_others(const PrintLines &print, const std::vector<RECT> &lost)
 }
 
 // Answers whether the greys of the page show a pattern that is no print.
-bool clear_pattern(CImage *image, LineConversion conversion, PaperPattern pattern, bool thinStrokes, CImage *out)
+bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperPattern &pattern, bool thinStrokes,
+                   CImage *out)
 {
     constexpr int WEAK = 10; // part of the letters, at least
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
-    const std::unique_ptr<CImage> clean(check(out->ImageConstructor(0)));
-    conversion.palePrint = false;
-    convert_on_grounds(image, conversion, std::move(pattern.thresholds), clean.get());
+    const std::unique_ptr<CImage> clean = convert_without(pattern, image, conversion, out);
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
@@ -355,7 +361,7 @@ PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, 
     if (isRead && found.partlyFaint &&
         is_lost_beside_dark_marks(image, conversion, faintBrightness, found.pattern.everywhere, out))
         return {.faint = true, .thinStrokes = thinStrokes};
-    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, std::move(found.pattern), thinStrokes, out))
+    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, found.pattern, thinStrokes, out))
         return {.patterned = true, .thinStrokes = thinStrokes};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true, .thinStrokes = thinStrokes};

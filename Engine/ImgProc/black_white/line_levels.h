@@ -14,7 +14,7 @@ inline LevelCounts levels_in(CImage *image, const RECT &area, int step)
 {
     LevelCounts all{};
     for (int y = area.top; y < area.bottom; y += step) {
-        LevelCounts line;
+        LevelCounts line{}; // an image of fewer levels sets only its own
         const RECT row{area.left, y, area.right, y + 1};
         check(ImageHistogram(image, &row, line.data()));
         std::transform(all.begin(), all.end(), line.begin(), all.begin(), std::plus<>());

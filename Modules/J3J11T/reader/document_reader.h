@@ -81,7 +81,7 @@ private:
 
     struct MarksApart {
         int zone;     // that they stand behind; 0: before the first
-        bool hasText; // that zone, which the marks before it are part of
+        bool hasText; // that zone has, in which the marks before it stand
         bool endPage; // those behind the page are among them
         TextParagraph paragraph;
     };

@@ -32,7 +32,8 @@ bool has_tail(const ReadLine &line, size_t comma)
     return float(line[comma].box.height()) > HIGH * figure || pixels_below(line, comma) > BELOW * figure;
 }
 
-// A point of a coarse scan may reach a pixel below the line, and further on a shade, with whose dots it grows to its figures.
+// A point of a coarse scan may reach a pixel below the line. On a shade it may reach further, but there the dots around it join it to
+// its figures.
 bool has_clear_tail(const ReadLine &line, size_t comma)
 {
     constexpr float POINT_BELOW = 1, BELOW = 0.06f; // pixels, heights of a figure
@@ -184,8 +185,7 @@ bool is_below_amounts(const Number &number, const std::vector<Number> &others)
 }
 
 // A price list, or a bill. Faded points that look like commas stand on the line; where one clearly has a tail, the column mixes
-// prices with times, or euros with dollars. Figures that are listed in a sentence, as "12,14", stand below no such
-// numbers.
+// prices with times, or euros with dollars. Figures that are listed in a sentence, as "12,14", stand below no such numbers.
 bool is_in_column_of_points(const Number &number, const std::vector<Number> &others)
 {
     constexpr int ENOUGH = 2;

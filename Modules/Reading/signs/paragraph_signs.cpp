@@ -91,6 +91,7 @@ void read_false_paragraph_signs(std::vector<PlacedLetter> &line)
     for (const PlacedLetter &letter : line)
         if (ChrIsAlNum(U2I(char16_t(letter.character.code))))
             heights.push_back(letter.box.height());
+    // In a cell of its own the sign tells by itself.
     const float tall = heights.empty() ? tall_height(line) : float(value_at(heights, heights.size() * 7 / 8));
     const auto goes_on = [&](size_t i) { return i < line.size() && !line[i].character.startsWord; };
     for (size_t i = 0; i < line.size(); ++i) {
