@@ -133,8 +133,9 @@ private:
     {
         if (!std::exchange(divided_, false))
             end_word();
-        put_text(LINE_END);
-        wordStarts_ = lineOpen_ = false;
+        if (std::exchange(lineOpen_, false)) // pictures and empty cells have a line without letters
+            put_text(LINE_END);
+        wordStarts_ = false;
         if (hard && has_text(PARAGRAPH_END)) // the lines of a table cell are one paragraph otherwise
             end_paragraph();
     }

@@ -107,7 +107,7 @@ TEST_CASE("texts stand around what they mark and tear nothing apart")
     std::fill(std::begin(all.texts), std::end(all.texts), u"~");
     std::string marked = write_text(result.document(all));
     CHECK(marked == "~\n\n~~~~Tha~ ~w~rold~ has a lot of ~miss~~pelt~ words, and some more.~~\n\n~\n\n"
-                    "~~~~Name~~\t~~~1~\uFFFD~~~\n\n~~\n");
+                    "~~~~Name~~\t~~1~\uFFFD~~~\n\n~~\n");
 
     std::fill(std::begin(all.texts) + 12, std::end(all.texts), nullptr); // these have paragraphs of their own
     marked = write_text(result.document(all));
@@ -142,14 +142,17 @@ TEST_CASE("texts around zones and pages stay around them where the document has 
     REQUIRE(atm::append_to_file(file.c_str(), atm::page_records(page, header)) == ZOV_OK);
 
     OUTMARK mark{};
+    mark.texts[5] = u"<"; // pictures have no lines
+    mark.texts[6] = u">";
     mark.texts[11] = u"[";
     mark.texts[12] = u"]";
     mark.texts[13] = u"(";
     mark.texts[14] = u")";
     const MarkedResult marked(file, mark);
     for (const auto &[lines, expected] :
-         {std::pair<Lines, std::string>{Lines::FLOW, "( [Rain ] picture [It was dry. ] [] [] picture [] picture ) "},
-          {Lines::IN_PLACE, "( [Rain ] rule picture [It was dry. ] [] [] picture [] picture ) "}}) {
+         {std::pair<Lines, std::string>{Lines::FLOW,
+                                        "( [<Rain> ] picture [<It was dry.> ] [] [] picture [] picture ) "},
+          {Lines::IN_PLACE, "( [<Rain> ] rule picture [<It was dry.> ] [] [] picture [] picture ) "}}) {
         PagePictures pictures(scan.c_str(), 4);
         Document document;
         REQUIRE(DocumentReader(marked.name().c_str(), lines, &pictures).read_page(document));
