@@ -34,6 +34,9 @@ struct Job {
     const uint32_t forks = platform::forks(); // of the process that has its thread
     bool inCallersThread = false;
     std::atomic<bool> stop{false};
+    LPCALLBACKFN lastCallback = nullptr; // with the last report, of the job's own thread
+    PROGRESSMONITOR last{};
+    std::atomic<ZOVERR> toldAgain{ZOV_STOPPED}; // what the host answered to its repetition, for the next report
 
     platform::Mutex mutex; // guards all below
     platform::Condition changed;
@@ -209,7 +212,7 @@ bool in_host_thread(const std::function<void()> &call)
 ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
 {
     if (stop_requested())
-        return ZOV_STOPPED;
+        return current ? current->toldAgain.exchange(ZOV_STOPPED) : ZOV_STOPPED;
     ZOVERR answer = ZOV_STOPPED;
     try {
         in_host_thread([&] { answer = report(); });
@@ -226,7 +229,22 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
 ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept
 {
     EarlyWork *early = EarlyWork::here().get();
+    if (current && !early) {
+        current->lastCallback = callback;
+        current->last = {record->process, record->percent, 0, 0, 0, nullptr};
+    }
     return report_to_host([&] { return early ? early->keep(callback, *record) : callback(record); });
+}
+
+ZOVERR report_again() noexcept
+{
+    if (!current || EarlyWork::here() || !current->lastCallback)
+        return stop_requested() ? ZOV_STOPPED : ZOV_OK;
+    PROGRESSMONITOR record = current->last;
+    const ZOVERR answer = report_to_host(current->lastCallback, &record);
+    if (answer != ZOV_OK)
+        current->toldAgain = answer;
+    return answer;
 }
 
 std::function<void()> as_part_of_job(std::function<void()> work)

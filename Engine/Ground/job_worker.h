@@ -29,6 +29,8 @@ bool in_host_thread(const std::function<void()> &call);
 ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept;
 // Kept until the page's turn when this is early work (Ground/early_work.h).
 ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept;
+// The last of these once more, so that a host can stop work that is long at one step.
+ZOVERR report_again() noexcept;
 
 // How many calls that nobody waits for any more are still running. While there are any, quit, reset or unload no
 // module that they may be inside.

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "Ground/guard.h"
+#include "Ground/job_worker.h"
 #include "IMG/pixel_rows.h"
 #include "img.h"
 #include "imgapi.h"
@@ -47,6 +48,13 @@ int32_t success_of(Call &&call)
 inline void progress_step()
 {
     if (PreprocCallback() != ZOV_OK)
+        throw ZOV_STOPPED;
+}
+
+// Within a step that takes long on a large page.
+inline void still_wanted()
+{
+    if (report_again() != ZOV_OK)
         throw ZOV_STOPPED;
 }
 

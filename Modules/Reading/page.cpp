@@ -34,7 +34,7 @@ size_t count_blobs(const Text &text, const Band &band)
 
 // The languages, that of the page first: the one that reads its largest piece with the least doubt.
 std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &mode, ReaderPool &readers,
-                            const StopTest &stop)
+                            const StopTest &stop, const Watch &watch)
 {
     const std::vector<std::string> languages = single_models(mode.languages);
     const Text *text = nullptr;
@@ -56,7 +56,7 @@ std::string with_home_first(const std::vector<Text> &texts, const ReadingMode &m
             alone.languages = languages[i];
             doubts[i] = {doubt(read_band(reader, *text, largest, alone, readers.manner(), stop)), i};
         });
-    readers.run(std::move(tasks), [](double) { return true; });
+    readers.run(std::move(tasks), [&](double) { return watch(0); });
     const size_t home = std::min_element(doubts.begin(), doubts.end())->second;
     std::string ordered = languages[home];
     for (size_t i = 0; i < languages.size(); ++i)
@@ -76,6 +76,12 @@ struct PageReading::Work {
     const StopTest stop = [this] { return stopped.load(); };
     std::shared_ptr<ReaderPool::Batch> bands;
 
+    bool goes_on(const Watch &watch, double done)
+    {
+        if (!watch(done))
+            stopped = true;
+        return !stopped;
+    }
     std::vector<ReaderPool::Task> tasks(const Manner &manner);
     std::vector<ReadZone> result(const Bitmap &page);
 };
@@ -115,12 +121,16 @@ std::vector<ReadZone> PageReading::Work::result(const Bitmap &page)
     return result;
 }
 
-PageReading::PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead)
+PageReading::PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead, const Watch &watch)
     : page_(std::move(page)), readers_(std::move(readers)), work_(new Work{page_.jobs, page_.mode})
 {
     work_->texts = texts_of(page_, readers_->manner(), work_->others);
-    work_->mode.languages = with_home_first(work_->texts, page_.mode, *readers_, work_->stop);
-    work_->bands = readers_->begin(work_->tasks(readers_->manner()), ahead);
+    work_->mode.languages = with_home_first(work_->texts, page_.mode, *readers_, work_->stop,
+                                            [&](double done) { return work_->goes_on(watch, done); });
+    std::vector<ReaderPool::Task> tasks;
+    if (!work_->stopped)
+        tasks = work_->tasks(readers_->manner());
+    work_->bands = readers_->begin(std::move(tasks), ahead);
 }
 
 PageReading::~PageReading()
@@ -129,13 +139,9 @@ PageReading::~PageReading()
     readers_->withdraw(work_->bands);
 }
 
-std::vector<ReadZone> PageReading::finish(const std::function<bool(double done)> &watch)
+std::vector<ReadZone> PageReading::finish(const Watch &watch)
 {
-    readers_->finish(work_->bands, [&](double done) {
-        if (!watch(done))
-            work_->stopped = true;
-        return !work_->stopped;
-    });
+    readers_->finish(work_->bands, [&](double done) { return work_->goes_on(watch, done); });
     std::vector<ReadZone> result = work_->result(page_.bits);
     correct_page(page_, result);
     return result;

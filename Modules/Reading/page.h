@@ -20,18 +20,21 @@
 
 namespace reading {
 
+// While a page is read it is called every now and then, on the thread that waits. When it answers false the reading ends.
+using Watch = std::function<bool(double done)>;
+
 // The reading of a page. It begins at once, while the caller goes on; `ahead`: but other pages go first.
 class PageReading {
 public:
-    PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead);
+    // `watch`: while its language is found out.
+    PageReading(PageToRead page, std::shared_ptr<ReaderPool> readers, bool ahead, const Watch &watch);
     ~PageReading(); // waits for what is just being read
     PageReading(const PageReading &) = delete;
     PageReading &operator=(const PageReading &) = delete;
 
     const PageToRead &page() const { return page_; }
-    // The zones in the order of the jobs. watch() is called on the calling thread while the page is read; when it
-    // answers false the reading ends and the result is not complete.
-    std::vector<ReadZone> finish(const std::function<bool(double done)> &watch);
+    // The zones in the order of the jobs; not complete when it was stopped.
+    std::vector<ReadZone> finish(const Watch &watch);
 
 private:
     struct Work;

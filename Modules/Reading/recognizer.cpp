@@ -139,7 +139,7 @@ ZOVERR no_data(const std::string &languages)
 
 struct Recognizer::EarlyPage {
     EarlyPage(SeenPage &&page, std::shared_ptr<ReaderPool> readers)
-        : seen(std::move(page)), reading(std::move(seen.page), std::move(readers), true)
+        : seen(std::move(page)), reading(std::move(seen.page), std::move(readers), true, [](double) { return true; })
     {
     }
     SeenPage seen;
@@ -230,12 +230,12 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
     mode.hasty = hasty;
     if (const ZOVERR code = mode_of_now(mode))
         return code;
-    SeenPage seen(handle, mode, manner_);
-    if (seen.code != ZOV_OK)
-        return seen.code;
     ZOVERR stopped = report(progress, 4, 0);
     if (stopped)
         return stopped;
+    SeenPage seen(handle, mode, manner_);
+    if (seen.code != ZOV_OK)
+        return seen.code;
 
     const auto watch = [&](double done) {
         stopped = report(progress, 5, done);
@@ -247,12 +247,14 @@ ZOVERR Recognizer::recognize(HIMG handle, uint32_t *counts, ENGINE_PROGRESS_FN p
         if (const auto early = take_early([&](const EarlyPage &page) { return page.reading.page() == seen.page; }))
             zones = early->reading.finish(watch);
         else
-            zones = PageReading(std::move(seen.page), readers(), false).finish(watch);
+            zones = PageReading(std::move(seen.page), readers(), false, watch).finish(watch);
     } catch (const NoModel &) {
         return no_data({});
     }
-    for (const StampZone &stamp : stopped ? std::vector<StampZone>() : seen.stamps)
-        add_words(stamp, seen.enlarged, mode, readers(), zones);
+    for (const StampZone &stamp : seen.stamps)
+        if (!stopped)
+            add_words(
+                stamp, seen.enlarged, mode, readers(), [&](double) { return watch(1); }, zones);
     if (stopped && stopped != ZOV_ABORTED && stopped != ZOV_OCR_STOPPED) // these two keep what was read
         return stopped;
     for (const LETTER &letter : make_letters(zones, resolution, manner_)) {

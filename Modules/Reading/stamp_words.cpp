@@ -92,7 +92,7 @@ std::vector<StampZone> stamp_zones_of(CImage &image)
 }
 
 void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const std::shared_ptr<ReaderPool> &readers,
-               std::vector<ReadZone> &zones)
+               const Watch &watch, std::vector<ReadZone> &zones)
 {
     CImage &words = *stamp.words;
     const BitmapLock lock(&words);
@@ -100,18 +100,24 @@ void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const s
         return;
     const Shades shades(words.Width(), words.Height(), words.GetLineAddress(0), words.BytesPerLine(), 1);
     mode.resolution = words.YRes();
+    bool stopped = false;
+    const Watch notes = [&](double done) { return !(stopped = !watch(done)); };
     const auto read_with = [&](const Shades &given, float scale) {
         mode.scale = scale;
         PageReading reading({bits_of(shades), given, {{stamp.index, shades.page(), stamp.allowed, {}}}, mode}, readers,
-                            false);
-        return std::move(reading.finish([](double) { return true; }).front());
+                            false, notes);
+        return std::move(reading.finish(notes).front());
     };
     std::vector<ReadLine> lines = read_with(readers->manner().greys ? shades : Shades(), 2).lines;
+    if (stopped)
+        return;
     auto zone = std::ranges::find(zones, stamp.index, &ReadZone::index);
     if (zone == zones.end())
         zone = zones.insert(zone, {stamp.index, {}});
     if (stamp.overText || !zone->lines.empty())
         keep_certain(lines, read_with(Shades(), 1).lines);
+    if (stopped)
+        return;
     const RECT &place = stamp.place;
     const int margin = (words.Width() - Width(place)) / 2;
     const auto on_page = [=](int at, int start) { return int(float(std::max(0, at + start - margin)) * enlarged); };

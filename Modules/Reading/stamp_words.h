@@ -17,8 +17,8 @@ struct StampZone {
 
 std::vector<StampZone> stamp_zones_of(CImage &image);
 
-// Puts them behind the text that the stamp covers. `enlarged`: how large the zones were read.
+// Puts them behind the text that the stamp covers, unless `watch` stops it. `enlarged`: how large the zones were read.
 void add_words(const StampZone &stamp, float enlarged, ReadingMode mode, const std::shared_ptr<ReaderPool> &readers,
-               std::vector<ReadZone> &zones);
+               const Watch &watch, std::vector<ReadZone> &zones);
 
 } // namespace reading

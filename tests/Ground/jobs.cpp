@@ -115,6 +115,32 @@ TEST_CASE("the host is called in its own thread, and each call starts the clock 
     }
 }
 
+TEST_CASE("a host can end work that is long at one step, and its answer reaches the next report")
+{
+    static int asked;
+    for (int32_t timeout : {10000, -1}) {
+        CAPTURE(timeout);
+        asked = 0;
+        ZOVERR next = ZOV_OK;
+        const LPCALLBACKFN host = [](PROGRESSMONITOR *report) {
+            return report->process != 2 || report->percent != 8 || ++asked == 3 ? ZOV_ABORTED : ZOV_OK;
+        };
+        const ZOVERR code = JobWorker().run(
+            [&] {
+                PROGRESSMONITOR step{2, 8, 0, 0, 0, nullptr};
+                report_to_host(host, &step);
+                while (report_again() == ZOV_OK) {}
+                next = report_to_host(host, &step);
+                stop_point();
+                return ZOV_OK;
+            },
+            timeout);
+        CHECK(asked == 3);
+        CHECK(next == ZOV_ABORTED);
+        CHECK(code == ZOV_STOPPED);
+    }
+}
+
 TEST_CASE("how jobs end")
 {
     JobWorker worker;

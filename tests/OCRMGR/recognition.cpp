@@ -133,6 +133,28 @@ TEST_CASE("a host that has enough keeps the letters read so far")
     CHECK(page.text() == "A");
 }
 
+TEST_CASE("a host can stop a page while its language is found out")
+{
+    Page page(small_sheet());
+    page.add_whole_page();
+    LANG_ENA both = {1}, english = {1};
+    both[LANG_SWEDISH] = 1;
+    ZovSetLanguages(both);
+    static int firstPercent;
+    firstPercent = -1;
+    ZovSetCBProgMon([](PROGRESSMONITOR *report) {
+        if (report->process == 5 && firstPercent < 0)
+            firstPercent = int(report->percent);
+        return report->process == 5 ? ZOV_STOPPED : ZOV_OK;
+    });
+    CHECK(ZovRecognize(page, ".") == ZOV_STOPPED);
+    CHECK(firstPercent == 0);
+    ZovSetCBProgMon(nullptr);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == "The quick brown fox jumps over the lazy dog in 1642.");
+    ZovSetLanguages(english);
+}
+
 TEST_CASE("an engine that never returns is given up on time, twice, and the image may go")
 {
     release = false;

@@ -307,7 +307,9 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
     const bool hasThresholds = !bilevel && settings.binarization == IMG_CONV_AUTO;
     std::shared_ptr<CImage> even = hasThresholds ? with_open_dots(&image) : nullptr;
     const auto build = [&] {
-        return bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE)
+        if (report_again() != ZOV_OK) // each of these takes long on a large page
+            return SetImgErrorCode(ZOV_STOPPED) != 0;
+        return bilevel ? made->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) != 0
                        : convert(even ? *even : image, *made, enhancement, look);
     };
     if (!build())
@@ -317,6 +319,9 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         if (even && !build())
             return nullptr;
     }
+    if (report_again() != ZOV_OK &&
+        !SetImgErrorCode(ZOV_STOPPED)) // what a stop left out would be missed on the same page
+        return nullptr;
     bool joined = false;
     if ((joinsDots && bilevel && !SetImgErrorCode(JoinDotsOfWords(made.get()))) ||
         (joinsDots && !SetImgErrorCode(JoinDots(made.get(), joined))) ||

@@ -42,12 +42,15 @@ EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, W
     const bool hasStamps = stamps.find(), hasMarks = marks.find();
     if (!hasStamps && !hasMarks && !screens.any() && needleWords.empty())
         return {};
+    still_wanted();
     std::shared_ptr<CImage> greys = greys_of(image);
     std::vector<StampOverPrint> taken = hasStamps ? stamps.clear_from(*greys) : std::vector<StampOverPrint>();
     if (taken.empty() && !hasMarks && !screens.any() && needleWords.empty())
         return {};
+    still_wanted();
     if (hasMarks)
         marks.clear_from(*greys);
+    still_wanted();
     if (screens.any())
         screens.clear_from(*greys);
     if (!needleWords.empty())

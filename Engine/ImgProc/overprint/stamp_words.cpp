@@ -192,6 +192,9 @@ std::shared_ptr<CImage> find_words(const StampOverPrint &stamp, CImage *page)
 std::shared_ptr<CImage> words_of_stamp(const StampOverPrint &stamp, CImage *page)
 {
     std::shared_ptr<CImage> words;
-    status_of([&] { words = find_words(stamp, page); });
+    status_of([&] {
+        still_wanted();
+        words = find_words(stamp, page);
+    });
     return words;
 }

@@ -241,9 +241,11 @@ std::vector<StampOverPrint> Stamps::clear_from(CImage &greys) const
 {
     const LockedPixels to(&greys);
     std::vector<StampOverPrint> taken;
-    for (const StampCells &stamp : found_)
+    for (const StampCells &stamp : found_) {
+        still_wanted();
         if (const std::optional<PixelMap> parts = take_out_stamp(
                 to, *inks_, pixels_of(stamp), cellSize_ * CELLS_PER_INCH, stamp.touchesPrint, stamp.slope))
             taken.push_back({bounds_of_ink(*parts), std::make_shared<const PixelMap>(*parts)});
+    }
     return taken;
 }

@@ -115,7 +115,11 @@ ZOVERR locate_in_worker(CImage &image, const RECT *area)
     const std::optional<RECT> wanted = area ? std::optional(*area) : std::nullopt; // the caller's may go
     return run_on_copy(
         worker(), manager().timeOut, image, PageUse::READS,
-        [wanted](CImage &page) { return locate_zones(page, wanted ? &*wanted : nullptr); },
+        [wanted](CImage &page) {
+            PROGRESSMONITOR begins{3, 0, 0, 0, 0, nullptr}; // the layout reports once it has a black-and-white image
+            const ZOVERR stopped = ZoneProgress(&begins);
+            return stopped != ZOV_OK ? stopped : locate_zones(page, wanted ? &*wanted : nullptr);
+        },
         [&image](const std::shared_ptr<CImage> &copy) {
             take_back_twin(image, *copy);
             return OcrEditZones(image, [&] {

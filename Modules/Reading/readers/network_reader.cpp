@@ -46,7 +46,10 @@ std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const 
     const Model &model = *model_->model;
     std::vector<std::vector<SeenLine>> seen; // of each picture, in pieces
     std::vector<Grid> pixels;
+    std::vector<std::vector<CharacterLine>> all(pictures.size());
     for (const Picture *picture : pictures) {
+        if (stop())
+            return all;
         const PixPtr soft = mode.blur > 0 ? blur(picture->pix(), mode.blur) : nullptr;
         Pix *const pix = soft ? soft.get() : picture->pix();
         const PixPtr larger = mode.scale > 1 ? enlarge_twice(pix) : nullptr;
@@ -55,9 +58,6 @@ std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const 
         for (SeenLine &piece : seen.back())
             pixels.push_back(std::move(piece.pixels));
     }
-    std::vector<std::vector<CharacterLine>> all(pictures.size());
-    if (stop())
-        return all;
     const std::vector<Likelihoods> likelihoods = model.network->run(std::move(pixels));
     auto next = likelihoods.begin();
     for (size_t i = 0; i < pictures.size(); ++i) {
