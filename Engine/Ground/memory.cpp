@@ -47,17 +47,15 @@ void *ZovMemRealloc(void *block, size_t size, uint32_t flags)
 {
     if (!block)
         return ZovMemAlloc(flags, size);
-    if (const size_t large = platform::size_of_large_block(block))
-        return size <= large && size > large / 2 ? block : move_block(block, size, flags);
-    size_t old = platform::usable_size(block);
-    if (size > old && size >= platform::LARGE_BLOCK)
+    const size_t large = platform::size_of_large_block(block), old = usable_size(block);
+    const bool stays = size <= large && size > large / 2;
+    if (!stays && (large || (size > old && size >= platform::LARGE_BLOCK)))
         return move_block(block, size, flags);
-    auto *resized = static_cast<char *>(std::realloc(block, size ? size : 1));
+    auto *resized = static_cast<char *>(stays ? block : std::realloc(block, size ? size : 1));
     if (resized && flags & ZERO_FLAGS) {
         // The slack behind the asked size is cleared too: it is what the next growth takes for old content.
-        size_t usable = platform::usable_size(resized);
-        if (usable > old)
-            std::memset(resized + old, 0, usable - old);
+        const size_t kept = std::min(old, size);
+        std::memset(resized + kept, 0, usable_size(resized) - kept);
     }
     return resized;
 }

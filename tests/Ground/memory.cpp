@@ -25,6 +25,9 @@ TEST_CASE("a block is cleared and keeps its content, from whatever it grows or s
             REQUIRE(block);
             CHECK(std::all_of(block, block + std::min(size, next), [](uint8_t byte) { return byte == 7; }));
             block[next - 1] = 1;
+            block = static_cast<uint8_t *>(ZovMemRealloc(block, size, ZOV_MEM_ZERO));
+            REQUIRE(block);
+            CHECK(std::all_of(block + std::min(size, next), block + size, [](uint8_t byte) { return byte == 0; }));
             ZovMemFree(block);
             RmMemGetStat(&after);
             CHECK((!isCounted || after.used < before.used + KEPT_AT_HAND)); // no page stays behind
