@@ -653,6 +653,45 @@ TEST_CASE("letters that were struck weakly are no pattern where the paper is gra
     CHECK(!look.patterned);
 }
 
+// A carbon copy: soft letters, some of them weak, mottled like their paper.
+TEST_CASE("letters on grainy paper stay whole, and are no pattern")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 1100, PAPER = 165;
+    std::mt19937 random(5);
+    std::normal_distribution<double> normal;
+    const auto grain = [&](int size) { // of deviation 1, in soft spots
+        std::vector<double> spots(size_t(WIDTH * HEIGHT));
+        std::ranges::generate(spots, [&] { return normal(random); });
+        return [=, spots = std::move(spots)](int x, int y) {
+            double sum = 0;
+            for (int v = 0; v < size; ++v)
+                for (int u = 0; u < size; ++u)
+                    sum += spots[size_t((y + v) % HEIGHT * WIDTH + (x + u) % WIDTH)];
+            return sum / size;
+        };
+    };
+    const Bitmap text = from_pix(scan(set_text(WIDTH, HEIGHT).get(), 0).get());
+    const auto onPaper = grain(2), inInk = grain(5);
+    struct Copy {
+        double ink, weakest; // of the print, and of its weakest letters
+        double noise;
+    };
+    for (const Copy &copy : {Copy{0.45, 0.3, 9}, {0.6, 0.5, 12}}) {
+        CAPTURE(copy.ink);
+        Bitmap page = grey(WIDTH, HEIGHT, PAPER);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                const double strike = copy.weakest + (1 - copy.weakest) * ((x / 30 * 7 + y / 40 * 3) % 5) / 4;
+                const double ink = std::max(0, 235 - text.line(y)[x]) * copy.ink * strike * (1 + 0.3 * inInk(x, y));
+                page.line(y)[x] = uint8_t(std::clamp(PAPER - ink + copy.noise * onPaper(x, y), 0.0, 255.0));
+            }
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        CHECK(!look.patterned);
+    }
+}
+
 TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")
 {
     const auto page = [](int dot, bool hasLastLine) {

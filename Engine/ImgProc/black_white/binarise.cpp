@@ -180,15 +180,21 @@ bool has_other_print(CImage *image, const LineConversion &conversion, const Pape
     return print.inLines >= FEWEST && 2 * print.inLines > print.letters;
 }
 
+// In a photograph in dim light noise turns black, too. Grainy paper has a few specks more.
+bool brings_noise(size_t marksBefore, size_t marksAfter, int letters)
+{
+    constexpr size_t PERCENT = 165, FOR_A_LETTER = 5;
+    return 100 * marksAfter > PERCENT * marksBefore && marksAfter > marksBefore + FOR_A_LETTER * size_t(letters);
+}
+
 // Of a stroke hardly wider than a pixel, as faded print has them on a coarse scan, half is paler than the middle between ink
 // and paper, and so are the letters that a typewriter struck weakly. They are in pieces then, and nearer to the paper these grow
 // together: hardly a letter is missing from the lines, and more of what could be letters stands in them.
 bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &found, CImage *out)
 {
-    constexpr int LEAST = 80;  // percent of the letters in lines: more are missing where they grow into each other
-    constexpr int MORE = 110;  // percent of the share in lines
-    constexpr int DOTS = 3;    // times as many letters: the dots of ruling lines have grown to their size
-    constexpr int NOISE = 165; // percent of the marks: the noise of a photograph in dim light turns black, too
+    constexpr int LEAST = 80; // percent of the letters in lines: more are missing where they grow into each other
+    constexpr int MORE = 110; // percent of the share in lines
+    constexpr int DOTS = 3;   // times as many letters: the dots of ruling lines have grown to their size
     if (conversion.brightness >= NEAR_PAPER || !has_thin_strokes(out, 2 * image->Width() <= out->Width()))
         return false;
     std::vector<RECT> letters = find_letters(out);
@@ -205,7 +211,7 @@ bool cut_thin_strokes_whole(CImage *image, LineConversion &conversion, Found &fo
     const PrintLines after(find_letters(whole.get()));
     if (100 * after.inLines < LEAST * before.inLines || after.letters > DOTS * before.letters ||
         int64_t{100} * after.inLines * before.letters <= int64_t{MORE} * before.inLines * after.letters ||
-        100 * marks_on(whole.get()) > NOISE * marks_on(out))
+        brings_noise(marks_on(out), marks_on(whole.get()), after.letters))
         return false;
     conversion = std::move(bolder);
     found = std::move(again);
@@ -245,7 +251,8 @@ int count_among_others(const PrintLines &print, const std::vector<RECT> &lost)
 bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperPattern &pattern, bool thinStrokes,
                    CImage *out)
 {
-    constexpr int WEAK = 10; // part of the letters, at least
+    constexpr int WEAK = 10;   // part of the letters, at least
+    constexpr int PIECES = 12; // likewise: more than that of them fall to pieces where they are weak on grainy paper
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean = convert_without(pattern, image, conversion, out);
@@ -253,9 +260,13 @@ bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperP
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
     const PrintLines with(letters.boxes_on(out, nullptr));
+    const Letters stay = letters.on(clean.get(), nullptr);
+    const int pieces = (stay.all - stay.inLines) - (with.letters - with.inLines);
+    if (PIECES * pieces > with.letters && 3 * stay.inLines >= 2 * with.inLines)
+        return false;
     const std::vector<RECT> gone = letters.boxes_on_but_not_on(out, clean.get());
     const PrintLines lost(gone);
-    const int more = with.inLines - letters.on(clean.get(), nullptr).inLines, single = std::min(more, lost.letters);
+    const int more = with.inLines - stay.inLines, single = std::min(more, lost.letters);
     if (more > 0 && 25 * lost.inLines > with.inLines && 2 * lost.inLines > lost.letters)
         return false;
     // Single letters are many where a typewriter strikes weakly: its strokes are thin then. Else they are pale print on a
