@@ -199,6 +199,17 @@ TEST_CASE("large figures and small words on one line are read, each at its size"
     CHECK(page.text() == "1976 24M Subscribers Revenue 64%");
 }
 
+TEST_CASE("a large amount close behind its small currency is read")
+{
+    Sheet sheet(1200, 300, 300);
+    sheet.move(100, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+    sheet.write(U"Grand Total RM");
+    sheet.font(URW + "NimbusSans-Regular.otf", 19);
+    sheet.write(U"39.00");
+    CHECK(ReadPage(sheet).text() == "Grand Total RM 39.00");
+}
+
 TEST_CASE("the words of a page come in order, with their line ends")
 {
     Sheet sheet(1600, 700, 300);
