@@ -173,6 +173,31 @@ TEST_CASE("a till leaves room behind its points, and prints no comma in a column
     CHECK(page.text() == text);
 }
 
+TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentences in other print end at their figures")
+{
+    constexpr int SIGN = 25, BENT = 5, EACH = 9; // pixels, letters
+    const std::vector<std::string> rows = {"GOODS SOLD ARE NOT RETURNABLE", "SUBTOTAL       RM20.40",
+                                           "SERVICE CHARGE  RM3.80",        "CASH           RM50.00",
+                                           "YOUR CHANGE    RM25.80",        "THANK YOU PLEASE COME AGAIN"};
+    Sheet sheet(1000, 500, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t i = 0; i < rows[r].size(); ++i)
+            write_at(sheet,
+                     100 + SIGN * int(i) - (rows[r][i] == '.' ? SIGN / 4 : 0) + (int(i + r) % EACH == 0 ? BENT : 0),
+                     80 + 60 * int(r), rows[r].substr(i, 1));
+    const std::string text = ReadPage(sheet).text();
+    for (const char *const amount : {"RM20.40", "RM3.80", "RM50.00", "RM25.80"})
+        CHECK_MESSAGE(text.find(amount) != text.npos, text);
+
+    Sheet prose(2500, 200, 300);
+    prose.font(URW + "NimbusSans-Regular.otf", 10);
+    prose.write(
+        U"The bridge over the river was built in 1998. 20 men worked on its wooden arches for nearly two years.");
+    CHECK(ReadPage(prose).text() ==
+          "The bridge over the river was built in 1998. 20 men worked on its wooden arches for nearly two years.");
+}
+
 TEST_CASE("prices keep their commas below times with points")
 {
     const std::vector<std::pair<std::string, std::string>> rows = {

@@ -27,7 +27,7 @@ void join_thin_spaces(std::vector<PlacedLetter> &line);
 
 // ---- typewritten_tables.cpp ----
 // The cells of a typewritten table are too short to tell that they are: "56.29" comes out as "56.2 9". All of them together
-// tell it, and that no word ends where the next letter is a single step away.
+// tell it, and that no word ends where the next letter is a single step away. Nor does the white behind a till's point end one.
 void join_typewritten_cells(std::vector<ReadZone> &zones);
 
 } // namespace reading

@@ -94,6 +94,40 @@ bool may_be_number(const ReadLetter &last, const ReadLetter &next)
     return is_part(last) && is_part(next);
 }
 
+// A till's letters are all as wide, though it prints some lines larger, and a receipt is rarely flat.
+bool is_typewritten(const std::vector<ReadZone> &zones)
+{
+    constexpr size_t ENOUGH = 50, OF_LINE = 4;
+    constexpr size_t EVEN = 74; // per cent; at most 73 on pages in other print
+    std::vector<float> all;     // in steps of their line
+    for (const ReadZone &zone : zones)
+        for (const ReadLine &line : zone.lines) {
+            const std::vector<float> steps =
+                steps_between(line, [](const ReadLetter &l) { return ChrIsAlpha(l.code); });
+            const float pitch = steps.size() >= OF_LINE ? median(steps) : 0;
+            for (const float step : steps)
+                if (pitch > 0)
+                    all.push_back(step / pitch);
+        }
+    return all.size() >= ENOUGH && are_even(all, 1, EVEN);
+}
+
+// "39. 80" and "7.0 0": the point stands at the left of its place, and the white behind it passes for a space. A space would have
+// a place of its own.
+void join_cents(ReadLine &line)
+{
+    constexpr float SPACE = 2.5f; // steps from the figure before the point to the one behind it
+    for (size_t i = 2; i + 1 < line.size(); ++i) {
+        ReadLetter &tens = line[i], &ones = line[i + 1];
+        const bool isEnd = i + 2 == line.size() || line[i + 2].startsWord || !is_figure(line[i + 2]);
+        if (!is_decimal_point(line, i - 1) || line[i - 1].startsWord || !is_figure(ones) || !isEnd)
+            continue;
+        const int white = ones.box.left - tens.box.right, figure = std::max(tens.box.width(), ones.box.width());
+        if (white < figure && step(line[i - 2], tens) < SPACE * step(tens, ones))
+            tens.startsWord = ones.startsWord = false;
+    }
+}
+
 } // namespace
 
 void join_typewritten_cells(std::vector<ReadZone> &zones)
@@ -107,6 +141,9 @@ void join_typewritten_cells(std::vector<ReadZone> &zones)
                     line[j].startsWord = false;
         }
     }
+    if (is_typewritten(zones))
+        for (ReadZone &zone : zones)
+            std::ranges::for_each(zone.lines, join_cents);
 }
 
 } // namespace reading
