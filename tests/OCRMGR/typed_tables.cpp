@@ -198,6 +198,27 @@ TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentenc
           "The bridge over the river was built in 1998. 20 men worked on its wooden arches for nearly two years.");
 }
 
+TEST_CASE("points that grew are no commas on a receipt that has none, in whatever column they stand")
+{
+    constexpr int SIGN = 25, ROW = 60, TAIL = 6;
+    const std::vector<std::pair<std::string, std::string>> rows = {
+        {"SUBTOTAL", "20.40"}, {"SERVICE", "1.15"}, {"TOTAL", "21.55"}, {"CASH", "25.00"}, {"CHANGE", "3.45"}};
+    Sheet sheet(1200, 500, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    for (int r = 0; r < int(rows.size()); ++r) {
+        const auto &[label, amount] = rows[size_t(r)];
+        write_at(sheet, 100, 80 + ROW * r, label);
+        for (int i = 0; i < int(amount.size()); ++i) {
+            const bool hasGrown = amount[size_t(i)] == '.' && r % 2 == 1;
+            write_at(sheet, 400 + SIGN * (3 * r + i), 80 + ROW * r - (hasGrown ? TAIL : 0),
+                     hasGrown ? "," : amount.substr(size_t(i), 1));
+        }
+    }
+    const std::string text = ReadPage(sheet).text();
+    for (const auto &[label, amount] : rows)
+        CHECK_MESSAGE(text.find(amount) != text.npos, text);
+}
+
 TEST_CASE("prices keep their commas below times with points")
 {
     const std::vector<std::pair<std::string, std::string>> rows = {

@@ -142,7 +142,18 @@ bool is_money(const Number &number)
 // How the numbers of a page are written: how many have a point there, and how many a comma.
 struct Habits {
     size_t cents[2] = {}, thousands[2] = {};
+    bool clearCommas = false; // whether any has a tail
 };
+
+// The points of a till grow with the heat, and those of a photograph with its blur, but none reaches below the line as the commas
+// of a page do. Those of small print may not.
+bool is_on_page_of_points(const Number &number, const Habits &habits)
+{
+    constexpr size_t ENOUGH = 3;
+    constexpr float SMALL = 22; // pixels
+    return !habits.clearCommas && habits.cents[false] >= std::max(ENOUGH, habits.cents[true]) &&
+           figure_height(*number.line, number.marks[0]) >= SMALL;
+}
 
 // As most do, if they are enough.
 bool is_usual(const size_t (&counts)[2], bool comma)
@@ -154,7 +165,9 @@ bool is_usual(const size_t (&counts)[2], bool comma)
 Habits habits_of(const std::vector<Number> &numbers)
 {
     Habits habits;
-    for (const Number &number : numbers)
+    for (const Number &number : numbers) {
+        for (const size_t i : number.marks)
+            habits.clearCommas |= (*number.line)[i].code == U2I(COMMA) && has_clear_tail(*number.line, i);
         if (number.marks.size() == 1) {
             const bool comma = number.mark(0).code == U2I(COMMA);
             if (has_cents(number))
@@ -162,6 +175,7 @@ Habits habits_of(const std::vector<Number> &numbers)
             else if (has_thousands(number))
                 ++habits.thousands[comma];
         }
+    }
     return habits;
 }
 
@@ -202,7 +216,7 @@ bool is_in_column_of_points(const Number &number, const std::vector<Number> &oth
 }
 
 // A point may stand for a comma that lost its tail; the other way round only where both marks of a number are alike, or it
-// stands in a column of points.
+// stands in a column of points, or on a page of them.
 void read_marks(const Number &number, const std::vector<Number> &others, const Habits &habits)
 {
     constexpr float DOUBTFUL = 90; // per cent
@@ -211,7 +225,8 @@ void read_marks(const Number &number, const std::vector<Number> &others, const H
     if (last == 0) {
         ReadLetter &mark = number.mark(0);
         if (mark.code == U2I(COMMA)) {
-            if (has_cents(number) && is_usual(habits.cents, false) && is_in_column_of_points(number, others))
+            if (has_cents(number) && (is_on_page_of_points(number, habits) ||
+                                      (is_usual(habits.cents, false) && is_in_column_of_points(number, others))))
                 mark.code = U2I(POINT);
             return;
         }
