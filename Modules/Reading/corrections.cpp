@@ -107,6 +107,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
     read_faded_fours,
     correct_figures,
+    read_open_figures,
     read_signs_of_page,
     correct_doubtful_letters,
     compare_commas,

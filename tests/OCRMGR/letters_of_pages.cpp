@@ -833,6 +833,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
          "sold on board; children pay half of that."},
         {"last_ones.png", "Experience1 Award1 Description1"},
         {"faded_fours.png", "$1,040.00 $124.22 $984.00"},
+        {"open_zero.png", "29.00"},
+        {"open_five.png", "15/06/2018"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
         {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},

@@ -51,4 +51,9 @@ void read_faded_fours(const PageToRead &page, std::vector<ReadZone> &zones);
 // nines, is a five. The zones are those of the page's jobs; one that takes only some figures keeps what was read.
 void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones);
 
+// ---- open_figures.cpp ----
+// Fives and zeros that are read as 6, 8 or 9 though their white tells what they are: "5.00" came out as "6.00" and "0.20" as
+// "0.26". Of a page with few figures nothing else tells it.
+void read_open_figures(const PageToRead &page, std::vector<ReadZone> &zones);
+
 } // namespace reading
