@@ -1,6 +1,6 @@
 // All settings back to their defaults: those of the calling thread, of recognition, and of documents.
 #include "API/answers.h"
-#include "API/output.h"
+#include "API/output_settings.h"
 #include "Ground/thread_settings.h"
 #include "imgapi.h"
 #include "ocr.h"

@@ -4,6 +4,6 @@
 #include "zovtypes.h"
 
 void close_line_streams();             // image_lines.cpp
-void free_document_texts();            // recognition.cpp
+void free_document_texts();            // documents.cpp
 void close_maintenance_dictionary();   // dictionary.cpp
 ZOVAPI void ZovStopPreprocessWorker(); // preprocess.cpp

@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "API/early_pages.h"
+#include "API/prepared_pages.h"
 #include "Ground/guard.h"
 #include "Ground/job_worker.h"
 #include "Ground/temporary_file.h"

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "API/open_things.h"
-#include "API/output.h"
+#include "API/output_settings.h"
 #include "API/scan_driver.h"
 #include "API/scan_settings.h"
 #include "API/state.h"

@@ -1,4 +1,4 @@
-// Where elements lie: one back end for each medium.
+// Where elements lie: one back end for each medium (plain_files.cpp, Compound/back_end.cpp, memory_files.cpp).
 //
 // A back end opens elements and works on them. It holds nothing itself: all that belongs to an open element is in its
 // handle, which knows the back end that made it. Paths are full paths. An operation that fails writes into the record

@@ -7,8 +7,8 @@
 
 #include "Platform/locks.h"
 #include "Spell/dictionary.h"
+#include "Spell/installed_word_lists.h"
 #include "Spell/word_cache.h"
-#include "Spell/word_lists.h"
 #include "chr.h"
 
 namespace spell {

@@ -1,4 +1,4 @@
-#include "API/early_pages.h"
+#include "API/prepared_pages.h"
 
 #include <cstring>
 #include <future>

@@ -1,5 +1,5 @@
-// Document formats and output settings.
-#include "API/output.h"
+// Settings of documents: their format, and what is kept of the page's look.
+#include "API/output_settings.h"
 
 #include <array>
 #include <mutex>

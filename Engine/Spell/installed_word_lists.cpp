@@ -1,4 +1,4 @@
-#include "Spell/word_lists.h"
+#include "Spell/installed_word_lists.h"
 
 #include "Ground/entry_table.h"
 #include "Platform/files.h"

@@ -1,6 +1,6 @@
 // Streams and storages in compound files: "x.stg|storage|stream".
 //
-// Compound/ keeps the file whole. Here it is told when a state is worth keeping: after every change to a storage, when
+// cfb.h keeps the file whole. Here it is told when a state is worth keeping: after every change to a storage, when
 // a written stream is committed or closed, and after a new content came in place of an old one.
 #include <algorithm>
 #include <atomic>
