@@ -24,8 +24,14 @@ std::vector<Alley> AlleysOfProse(const Context &);
 // The longest alley with a third of an inch of the rectangle on either side. Null for none.
 const Alley *AlleyAcross(const Context &, const RECT &);
 void KeepAlleysWhite(const Context &, ReducedBitmap &);
+
+// ---- headlines_over_alleys.cpp ----
 std::vector<RECT> WhiteAroundHeadlines(const Context &); // between lines over the upper ends of alleys and the columns
+
+// ---- alleys_at_rules.cpp ----
 void FindAlleysBetween(Context &, std::vector<RECT> boxes);
+
+// ---- alleys_at_folds.cpp ----
 // Where a sheet in landscape is folded, or two pages lie side by side: white parts it into halves or thirds.
 std::vector<int> FoldsOf(const SIZE &page, const std::vector<RECT> &texts, int fifth);
 
@@ -51,6 +57,10 @@ bool ReadTogether(const Context &, const Words &left, const Words &right);
 // One is surely read after the other, also where nothing but the white between them tells that they are two.
 bool ReadApart(const Context &, const Words &left, const Words &right);
 
+// ---- figures.cpp ----
+// Figures with points among them, or below each other with white between. Words in capitals have neither.
+bool AreFigures(const Context &, const Column &);
+
 // ---- table_or_texts.cpp ----
 enum class ColumnKind {
     Table, // the right column answers the left one line by line
@@ -61,8 +71,6 @@ ColumnKind KindOf(const Context &, const std::vector<Column> &); // from left to
 // Short ones, each with its value beside it.
 bool AreLabels(const Context &, const Column &labels, const Column &values);
 bool IsNumbers(const Context &, const Column &); // and other signs as high as capitals
-// Figures with points among them, or below each other with white between. Words in capitals have neither.
-bool AreFigures(const Context &, const Column &);
 
 // What the letters of a column tell without being read.
 struct LetterCount {

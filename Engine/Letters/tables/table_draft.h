@@ -83,6 +83,7 @@ public:
     const int columnGap, rowMargin; // an eighth and a sixteenth of an inch
 
 private:
+    // table_draft.cpp
     bool split(bool vertical, int position, uint8_t style);
     static int32_t copy_text(void *draft, int32_t reference);
 

@@ -121,7 +121,7 @@ void measure_alignment(TextPage &);
 void link_aligned(TextPage &); // blocks of one column
 void drop_running_text(TextPage &);
 
-// All of them in turn. False when there is no text block.
+// text_page.cpp: all of them in turn. False when there is no text block.
 bool analyse_page(TextPage &, const CImage &);
 
 } // namespace letters
