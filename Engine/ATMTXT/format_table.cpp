@@ -1,4 +1,8 @@
 // All document formats, in the order in which hosts see them.
+//
+// Hosts see those alone whose converter lies beside the library, and most rows name one that we do not build. They stay for
+// whoever puts it there: find_formats() takes name, place, kind and extension from here. A format without a row stands behind
+// all others, as its converter calls it.
 
 #include "ATMTXT/format_table.h"
 
