@@ -92,7 +92,7 @@ Measures measure(const Page &page, const Paragraph &paragraph)
         measures.right.push_back(line.right);
         measures.centre.push_back((line.left + line.right) / 2);
         measures.baseline.push_back(line.baseline);
-        measures.height.push_back(page.points_to_pixels(line.size));
+        measures.height.push_back(page.capital_height(line.size));
     }
     return measures;
 }

@@ -84,7 +84,8 @@ struct Page {
 
     RECT box_of(const Line &line) const; // around its letters
 
-    int points_to_pixels(int sizeInPoints) const { return sizeInPoints * resolution / 100; }
+    // Pixels. Capitals of 100 points are an inch high.
+    int capital_height(int sizeInPoints) const { return sizeInPoints * resolution / 100; }
 };
 
 inline RECT box_of(const LETTER &letter)

@@ -33,7 +33,6 @@ public:
     uint32_t Medium() const { return kind_ & 0xF; }
     bool IsStream() const { return kind_ & FM_STREAM; }
     bool IsStorage() const { return kind_ & FM_STORAGE; }
-    bool IsUNC() const { return text_.compare(0, 2, "\\\\") == 0; }
     uint64_t ElementNumber() const { return elementNumber_; } // after "?"
 
     const std::vector<CFMPathNode> &Nodes() const { return nodes_; }

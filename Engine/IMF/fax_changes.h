@@ -12,6 +12,8 @@ struct FaxChanges {
     {
         close(width);
     }
+    FaxChanges(FaxChanges &&) = default; // and no copy, whose `at` would point into the other's memory
+    FaxChanges &operator=(FaxChanges &&) = default;
 
     // The colour turns at x; a run without length disappears.
     void add(int32_t x)

@@ -17,11 +17,11 @@ struct ParagraphLayout {
 
 class TextBuilder {
 public:
-    // Blocks go into the page. `area` in twips, empty when nobody knows.
+    // Blocks go into the page.
     explicit TextBuilder(std::vector<TextBlock> &page) : page_(page) {}
 
-    void start_block(const RECT &area);
-    void end_block(); // the next text starts another one
+    void start_block(const RECT &area); // twips; empty when nobody knows
+    void end_block();                   // the next text starts another one
     bool in_block() const { return open_; }
     TextBlock &block();
     bool is_empty() const; // the block, or there is none

@@ -14,6 +14,7 @@
 #include "IMG/resolution.h"
 #include "ImgProc/turning/level_copy.h"
 #include "OCRMGR/engines/engines.h"
+#include "OCRMGR/engines/vote_routes.h"
 #include "OCRMGR/reading/early_reading.h"
 #include "OCRMGR/reading/page_job.h"
 #include "OCRMGR/reading/result_file.h"
@@ -253,7 +254,7 @@ ZOVERR join_text_layer(CImage &image)
     if (voting::merge_text_layer(image.Handle(), manager().check, info, {layer, layer + layerCount},
                                  {letters, letters + count}, merged) != ZOV_OK)
         return ZOV_OK;
-    DumpCucc(6, image.Handle(), merged.data(), int32_t(merged.size()));
+    DumpCucc(DUMP_MERGED, image.Handle(), merged.data(), int32_t(merged.size()));
     if (ZOVERR code = attach_letters(image, merged))
         return code;
     SortLettersByCells(image.Handle(), nullptr);

@@ -9,18 +9,14 @@ using Place = Letters::iterator;
 bool by_left(const LETTER &a, const LETTER &b) { return a.left < b.left; }
 
 // Wide gaps inside a word whose letters were out of order part it.
-bool add_spaces(Place first, Place end, int32_t resolution)
+void add_spaces(Place first, Place end, int32_t resolution)
 {
     constexpr int64_t POINTS = 72, SMALL = 30;
-    bool added = false;
     for (Place letter = first + 1; letter < end; ++letter) {
         const int64_t gap = letter->left - right_of(letter[-1]), size = std::max(letter->size, letter[-1].size);
-        if (gap * POINTS * 1000 > (size < SMALL ? 135 : 160) * size * resolution) {
+        if (gap * POINTS * 1000 > (size < SMALL ? 135 : 160) * size * resolution)
             ++letter->spaces;
-            added = true;
-        }
     }
-    return added;
 }
 
 void order_letters(Place first, Place end, int32_t resolution)
