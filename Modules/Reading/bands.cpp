@@ -138,7 +138,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                       zone.ink,
                       shares[i],
                       *zone.page,
-                      !zone.shades->empty(),
+                      *zone.shades,
                       mode.languages,
                       mode.allowed,
                       [&](const Box &box) { return read_whole(reader, zone, box, figures, stop); },

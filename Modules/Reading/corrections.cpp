@@ -17,7 +17,8 @@ namespace {
 // When a correction runs. A zone may take a few characters only, and other corrections would bring in more.
 bool always(const LineRead &) { return true; }
 bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
-bool all_letters_in_black(const LineRead &line) { return all_letters(line) && !line.hasShades; }
+bool all_letters_in_black(const LineRead &line) { return all_letters(line) && line.shades.empty(); }
+bool all_letters_in_grey(const LineRead &line) { return all_letters(line) && !line.shades.empty(); }
 bool signs(const LineRead &line) { return allows_signs(line.allowed); }
 // All of these are among the characters of the zone.
 template <char32_t... CHARACTERS>
@@ -48,6 +49,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures); }},
+    {all_letters_in_grey, [](LineRead &l) { read_faint_points(l.letters, l.shades); }},
     {all_letters, [](LineRead &l) { read_stops_taken_for_figures(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { join_serifs(l.letters); }},

@@ -29,7 +29,7 @@ struct LineRead {
     const Ink &ink;
     const std::vector<uint32_t> &blobs; // those of the line
     const Bitmap &page;
-    bool hasShades;               // of the page; else it is black and white
+    const Shades &shades;         // of the page; empty where it is black and white
     const std::string &languages; // names of models, joined by +
     const std::string &allowed;   // characters; all when empty
     ReadPlace read_figures;       // whole pieces of ink

@@ -275,3 +275,19 @@ TEST_CASE("letters that a typewriter strikes weakly are read, on grainy paper to
         CHECK(text.find("the desperate father gets up and goes slowly to his wife; he asks her") != text.npos);
     }
 }
+
+TEST_CASE("points that a till hardly prints are read, but neither half a colon nor a space")
+{
+    constexpr uint8_t PALE = 40;
+    constexpr int SIDE = 3;
+    Sheet sheet(1500, 200, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+    sheet.write(U"Pump 04 21 at 16:35 Total 88.17 Paid 90.00 Change 1.83");
+    for (const SetLetter &letter : sheet.letters)
+        if (letter.unicode == U'.' || letter.unicode == U':') {
+            sheet.rule(letter.left, letter.top, letter.right - letter.left, letter.bottom - letter.top, 0);
+            for (const int bottom : {letter.top + SIDE, letter.bottom})
+                sheet.rule(letter.left, bottom - SIDE, SIDE, SIDE, PALE);
+        }
+    CHECK(ReadPage(sheet, true).text() == "Pump 04 21 at 16 35 Total 88.17 Paid 90.00 Change 1.83");
+}

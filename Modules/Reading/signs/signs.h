@@ -5,6 +5,7 @@
 
 namespace reading {
 
+class Shades;
 struct PageToRead;
 struct ReadZone;
 
@@ -16,6 +17,10 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
                            const ReadPlace &read);
 // 15.22 came out as 15822 in type that sets its letters far apart.
 void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPlace &read);
+
+// ---- faint_points.cpp ----
+// "88 17" for 88.17: points that are too pale or too small for the page's ink.
+void read_faint_points(std::vector<PlacedLetter> &line, const Shades &shades);
 
 // ---- commas_in_specks.cpp ----
 // Commas whose tail is a few specks, as find_faint_tails() leaves it: the models see full stops and colons.
