@@ -291,3 +291,14 @@ TEST_CASE("points that a till hardly prints are read, but neither half a colon n
         }
     CHECK(ReadPage(sheet, true).text() == "Pump 04 21 at 16 35 Total 88.17 Paid 90.00 Change 1.83");
 }
+
+TEST_CASE("an amount behind a currency has no letters, and the currency is that of the page")
+{
+    Sheet sheet(1300, 300, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+    for (const std::u32string line : {U"Shop NO.15 N 8.20", U"Bread RM4.50 RH2.30", U"Rounding RMO.02"}) {
+        sheet.write(line); // as narrow letters are read
+        sheet.newline();
+    }
+    CHECK(ReadPage(sheet).text() == "Shop NO.15 N 8.20 Bread RM4.50 RM2.30 Rounding RM0.02");
+}

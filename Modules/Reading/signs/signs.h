@@ -66,6 +66,10 @@ void read_times(std::vector<PlacedLetter> &line);
 void read_pounds(std::vector<PlacedLetter> &line);
 void read_dollars(std::vector<PlacedLetter> &line);
 
+// ---- currencies_of_page.cpp ----
+// "RH4.50" for RM4.50, and "RMO.50" for RM0.50, as the page's other amounts tell.
+void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones);
+
 // ---- paragraph_signs.cpp ----
 // "\u00A7 1" comes out as "8 1" or "$1"; and an S or a 5 as a paragraph sign.
 void read_paragraph_signs(std::vector<PlacedLetter> &line);
