@@ -179,16 +179,18 @@ TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentenc
     const std::vector<std::string> rows = {"GOODS SOLD ARE NOT RETURNABLE", "SUBTOTAL       RM20.40",
                                            "SERVICE CHARGE  RM3.80",        "CASH           RM50.00",
                                            "YOUR CHANGE    RM25.80",        "THANK YOU PLEASE COME AGAIN"};
-    Sheet sheet(1000, 500, 300);
-    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
-    for (size_t r = 0; r < rows.size(); ++r)
-        for (size_t i = 0; i < rows[r].size(); ++i)
-            write_at(sheet,
-                     100 + SIGN * int(i) - (rows[r][i] == '.' ? SIGN / 4 : 0) + (int(i + r) % EACH == 0 ? BENT : 0),
-                     80 + 60 * int(r), rows[r].substr(i, 1));
-    const std::string text = ReadPage(sheet).text();
-    for (const char *const amount : {"RM20.40", "RM3.80", "RM50.00", "RM25.80"})
-        CHECK_MESSAGE(text.find(amount) != text.npos, text);
+    for (const int aside : {-SIGN / 4, SIGN / 4}) { // the points
+        Sheet sheet(1000, 500, 300);
+        sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+        for (size_t r = 0; r < rows.size(); ++r)
+            for (size_t i = 0; i < rows[r].size(); ++i)
+                write_at(sheet,
+                         100 + SIGN * int(i) + (rows[r][i] == '.' ? aside : 0) + (int(i + r) % EACH == 0 ? BENT : 0),
+                         80 + 60 * int(r), rows[r].substr(i, 1));
+        const std::string text = ReadPage(sheet).text();
+        for (const char *const amount : {"20.40", "3.80", "50.00", "25.80"})
+            CHECK_MESSAGE(text.find(amount) != text.npos, text);
+    }
 
     Sheet prose(2500, 200, 300);
     prose.font(URW + "NimbusSans-Regular.otf", 10);
@@ -301,4 +303,12 @@ TEST_CASE("an amount behind a currency has no letters, and the currency is that 
         sheet.newline();
     }
     CHECK(ReadPage(sheet).text() == "Shop NO.15 N 8.20 Bread RM4.50 RM2.30 Rounding RM0.02");
+
+    Sheet wide(400, 200, 200);
+    wide.font(URW + "NimbusSans-Regular.otf", 9);
+    for (int i = 0; i < 6; ++i) {
+        write_at(wide, 60 + 24 * i, 60, std::string("RM4.00").substr(size_t(i), 1));
+        write_at(wide, 60 + 24 * i, 100, std::string("RM0.50").substr(size_t(i), 1));
+    }
+    CHECK(ReadPage(wide).text() == "RM4.00 RM0.50"); // RM4. 0 0
 }

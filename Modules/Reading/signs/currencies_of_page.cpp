@@ -1,6 +1,7 @@
 // A till prints "RM" before every amount. In narrow letters some of them come out as "RH" or "RN", and the zero behind them as a
 // letter; but the page has others that were read well.
 #include <algorithm>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -41,7 +42,7 @@ struct Currency {
 };
 
 template <class Use>
-void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, std::u16string_view alsoFigures, Use use)
+void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, Use use)
 {
     constexpr size_t LONGEST = 3; // "EUR"
     for (size_t zone = 0; zone < zones.size(); ++zone)
@@ -51,7 +52,7 @@ void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, std
                     if ((first > 0 && !line[first].startsWord) || !ChrIsUpper(line[end - 1].code) ||
                         (end - 1 > first && line[end - 1].startsWord))
                         break;
-                    if (is_amount(line, end, alsoFigures)) {
+                    if (is_amount(line, end, RINGS)) {
                         use(line, Currency{first, end});
                         break;
                     }
@@ -66,6 +67,20 @@ std::u16string text_of(const ReadLine &line, const Currency &currency)
     return text;
 }
 
+// "RM4. 00" and "RM4.0 0": a point has no more room than a figure, and a space would have its own.
+void join_cents(ReadLine &line, size_t point)
+{
+    constexpr float SPACE = 2.5f; // steps from figure to figure
+    ReadLetter &tens = line[point + 1], &ones = line[point + 2];
+    const auto step = [](const ReadLetter &last, const ReadLetter &next) {
+        return float(next.box.left + next.box.right - last.box.left - last.box.right) / 2;
+    };
+    const bool isEnd = point + 3 == line.size() || line[point + 3].startsWord || !is_figure(line[point + 3]);
+    if (isEnd && ones.box.left - tens.box.right < tens.box.height() &&
+        step(line[point - 1], tens) < SPACE * step(tens, ones))
+        tens.startsWord = ones.startsWord = false;
+}
+
 void change(ReadLetter &letter, char16_t code)
 {
     letter.code = U2I(code);
@@ -77,23 +92,32 @@ void change(ReadLetter &letter, char16_t code)
 void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr size_t SHORTEST = 2; // "NO.15" is a number, also where an N stands before amounts
-    std::set<std::u16string> known;
-    for_each_currency(page, zones, {},
-                      [&](ReadLine &line, const Currency &currency) { known.insert(text_of(line, currency)); });
+    constexpr size_t SEVERAL = 2;
+    std::map<std::u16string, size_t> amounts; // behind each currency
+    std::set<std::u16string> known;           // those before one that was read well
+    for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
+        const std::u16string text = text_of(line, currency);
+        ++amounts[text];
+        if (is_amount(line, currency.amount, {}))
+            known.insert(text);
+    });
     const auto is_known_with_m = [&](std::u16string text) {
         text.back() = u'M';
         return text.size() == 2 && known.contains(text);
     };
-    for_each_currency(page, zones, RINGS, [&](ReadLine &line, const Currency &currency) {
+    for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
         ReadLetter &last = line[currency.amount - 1];
         if (is_any_of(last, u"HNWK") && is_known_with_m(text_of(line, currency)))
             change(last, u'M');
         const std::u16string text = text_of(line, currency);
         if (text.size() < SHORTEST || line[currency.amount].startsWord || !known.contains(text))
             return;
-        for (size_t i = currency.amount; !is_any_of(line[i], u"."); ++i)
-            if (!is_figure(line[i]))
-                change(line[i], u'0');
+        size_t point = currency.amount;
+        for (; !is_any_of(line[point], u"."); ++point)
+            if (!is_figure(line[point]))
+                change(line[point], u'0');
+        if (amounts[text] >= SEVERAL)
+            join_cents(line, point);
     });
 }
 

@@ -151,6 +151,18 @@ Box find_point(const Shades &shades, const PlacedLetter &last, const PlacedLette
     return {enlarged(spot.x), enlarged(spot.y), enlarged(spot.x + squares.size), enlarged(spot.y + squares.size)};
 }
 
+// "01 44 55 10": a speck between two of them is dust.
+bool is_one_of_many(const std::vector<PlacedLetter> &line, size_t first, size_t start, size_t end)
+{
+    constexpr float WIDER = 2; // than the room between both numbers; a 1 has some of its own
+    const float most = WIDER * float(gap(line[first - 1], line[first]));
+    const auto stand_close = [&](size_t i) {
+        return i > 0 && i < line.size() && is_figure(line[i - 1]) && is_figure(line[i]) &&
+               float(gap(line[i - 1], line[i])) <= most;
+    };
+    return stand_close(start) || stand_close(end);
+}
+
 // Whether the two figures from there on end an amount that has no point yet, nor a colon or a stroke, as times and dates.
 bool may_be_cents(const std::vector<PlacedLetter> &line, size_t first)
 {
@@ -162,7 +174,7 @@ bool may_be_cents(const std::vector<PlacedLetter> &line, size_t first)
         --start;
     const bool isPart = start > 0 && !line[start].character.startsWord && is_any_of(line[start - 1], OF_OTHERS);
     return end <= line.size() && is_figure(line[first - 1]) && is_figure(line[first]) && is_figure(line[first + 1]) &&
-           !line[first + 1].character.startsWord && !isPart &&
+           !line[first + 1].character.startsWord && !isPart && !is_one_of_many(line, first, start, end) &&
            (end == line.size() || line[end].character.startsWord ||
             (!is_figure(line[end]) && !is_any_of(line[end], OF_OTHERS)));
 }

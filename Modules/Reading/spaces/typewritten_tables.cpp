@@ -112,7 +112,7 @@ bool is_typewritten(const std::vector<ReadZone> &zones)
     return all.size() >= ENOUGH && are_even(all, 1, EVEN);
 }
 
-// "39. 80" and "7.0 0": the point stands at the left of its place, and the white behind it passes for a space. A space would have
+// "39. 80", "7.0 0" and "250 .00": the point stands at one side of its place, and the white beside it passes for a space. A space would have
 // a place of its own.
 void join_cents(ReadLine &line)
 {
@@ -120,11 +120,11 @@ void join_cents(ReadLine &line)
     for (size_t i = 2; i + 1 < line.size(); ++i) {
         ReadLetter &tens = line[i], &ones = line[i + 1];
         const bool isEnd = i + 2 == line.size() || line[i + 2].startsWord || !is_figure(line[i + 2]);
-        if (!is_decimal_point(line, i - 1) || line[i - 1].startsWord || !is_figure(ones) || !isEnd)
+        if (!is_decimal_point(line, i - 1) || !is_figure(ones) || !isEnd)
             continue;
         const int white = ones.box.left - tens.box.right, figure = std::max(tens.box.width(), ones.box.width());
         if (white < figure && step(line[i - 2], tens) < SPACE * step(tens, ones))
-            tens.startsWord = ones.startsWord = false;
+            line[i - 1].startsWord = tens.startsWord = ones.startsWord = false;
     }
 }
 
