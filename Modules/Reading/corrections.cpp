@@ -116,6 +116,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     compare_commas,
     read_lost_tails,
     read_listed_initials,
+    read_level_points,
     [](const PageToRead &, std::vector<ReadZone> &zones) { correct_decimal_points(zones); },
     read_list_pictures,
 };

@@ -312,3 +312,25 @@ TEST_CASE("an amount behind a currency has no letters, and the currency is that 
     }
     CHECK(ReadPage(wide).text() == "RM4.00 RM0.50"); // RM4. 0 0
 }
+
+TEST_CASE("small points that grew end on the line, as no comma does")
+{
+    constexpr int ROW = 40, TAIL = 3; // pixels
+    const std::vector<std::string> amounts = {"4,62", "11,23", "7.45", "4,50", "51.00"};
+    for (const bool haveGrown : {true, false}) {
+        Sheet sheet(700, 300, 200);
+        sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+        std::string text;
+        for (int r = 0; r < int(amounts.size()); ++r) {
+            std::string amount = amounts[size_t(r)];
+            write_at(sheet, 60, 60 + ROW * r, "CASH");
+            for (int i = 0; i < int(amount.size()); ++i)
+                write_at(sheet, 200 + 13 * i, 60 + ROW * r - (haveGrown && amount[size_t(i)] == ',' ? TAIL : 0),
+                         amount.substr(size_t(i), 1));
+            if (haveGrown)
+                std::ranges::replace(amount, ',', '.');
+            text += (r > 0 ? " CASH " : "CASH ") + amount;
+        }
+        CHECK(ReadPage(sheet, true).text() == text);
+    }
+}

@@ -107,6 +107,10 @@ void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones);
 // Commas of black-and-white pages that came out as full stops, since their tails were too thin for the page.
 void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones);
 
+// ---- level_points.cpp ----
+// "4,50" for 4.50 in small grey print: what ends where its figures do is no comma.
+void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones);
+
 // ---- decimal_points.cpp ----
 // Points and commas in numbers, as the page writes its others: "14,30" for 14.30, and "17.64 €" for 17,64 €.
 void correct_decimal_points(std::vector<ReadZone> &zones);

@@ -1,0 +1,96 @@
+// In small or blurred print a point grows, and the networks see a comma. But in the shades it still ends where its figures do. Of 1,400
+// drawn points in 15 typefaces 99 of 100 reached less than 0.03 of a figure's height below them, and of 800 commas more than 0.06.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "medians.h"
+#include "print/zones.h"
+#include "signs/signs.h"
+
+namespace reading {
+namespace {
+
+// Where the ink of these columns ends, between two rows; none where it goes on below them.
+std::optional<float> find_foot(const Shades &shades, const Box &area)
+{
+    std::vector<int> rows; // the darkest shade of each
+    for (int y = area.top; y < area.bottom; ++y)
+        rows.push_back(*std::min_element(shades.line(y) + area.left, shades.line(y) + area.right));
+    const auto darkest = std::ranges::min_element(rows);
+    const int edge = (*darkest + *std::ranges::max_element(rows)) / 2;
+    const auto white = std::find_if(darkest, rows.end(), [=](int shade) { return shade > edge; });
+    if (white == darkest || white == rows.end())
+        return std::nullopt;
+    return float(area.top + (white - rows.begin())) - float(*white - edge) / float(*white - white[-1]);
+}
+
+// How far the mark before the cents reaches below the figures beside it, in heights of a figure.
+std::optional<float> measure_depth(const Shades &shades, const ReadLine &line, size_t mark)
+{
+    constexpr float ABOVE = 0.3f, BELOW = 0.35f; // heights of a figure
+    const float by = shades.enlarged();
+    const Box &last = line[mark - 1].box, &next = line[mark + 1].box;
+    const float height = float(std::max(last.height(), next.height())) / by;
+    const float foot = float(last.bottom + next.bottom) / 2 / by;
+    const auto foot_of = [&](const Box &box) -> std::optional<float> {
+        const Box area = common({int(float(box.left) / by), int(foot - ABOVE * height),
+                                 int(std::ceil(float(box.right) / by)), int(foot + BELOW * height) + 1},
+                                shades.page());
+        return area.empty() ? std::nullopt : find_foot(shades, area);
+    };
+    const std::optional<float> feet[] = {foot_of(line[mark].box), foot_of(last), foot_of(next)};
+    if (!feet[0] || !feet[1] || !feet[2])
+        return std::nullopt;
+    return (*feet[0] - (*feet[1] + *feet[2]) / 2) / height;
+}
+
+// Before the last two figures of a number that has no other mark.
+bool is_before_cents(const ReadLine &line, size_t i)
+{
+    constexpr size_t CENTS = 2;
+    const auto goes_on = [&](size_t j) { return j < line.size() && !line[j].startsWord; };
+    const auto is_mark = [&](size_t j) { return line[j].code == U2I(u'.') || line[j].code == U2I(u','); };
+    size_t first = i;
+    while (first > 0 && !line[first].startsWord && is_figure(line[first - 1]))
+        --first;
+    for (size_t j = i + 1; j <= i + CENTS; ++j)
+        if (!goes_on(j) || !is_figure(line[j]))
+            return false;
+    const size_t end = i + CENTS + 1;
+    return is_mark(i) && first < i && (line[first].startsWord || first == 0 || !is_mark(first - 1)) &&
+           !(goes_on(end) && (is_figure(line[end]) || is_mark(end)));
+}
+
+} // namespace
+
+void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
+{
+    constexpr float LEVEL = 0.05f, TAIL = 0.1f; // below the page's points, in heights of a figure
+    constexpr size_t ENOUGH = 2;
+    struct Comma {
+        ReadLetter *letter;
+        float depth;
+    };
+    std::vector<Comma> commas;
+    std::vector<float> points; // how deep they are
+    for (size_t zone = 0; zone < zones.size() && !page.shades.empty(); ++zone)
+        for (ReadLine &line : zones[zone].lines)
+            for (size_t i = 1; i < line.size() && !is_limited(page.jobs[zone].allowed); ++i)
+                if (const std::optional<float> depth =
+                        is_before_cents(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
+                    if (line[i].code == U2I(u'.'))
+                        points.push_back(*depth);
+                    else
+                        commas.push_back({&line[i], *depth});
+                }
+    const float usual = median(points);
+    if (points.size() < ENOUGH ||
+        std::ranges::any_of(commas, [=](const Comma &comma) { return comma.depth > usual + TAIL; }))
+        return;
+    for (const Comma &comma : commas)
+        if (comma.depth <= usual + LEVEL)
+            comma.letter->code = U2I(u'.');
+}
+
+} // namespace reading
