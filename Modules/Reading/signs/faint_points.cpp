@@ -151,6 +151,17 @@ Box find_point(const Shades &shades, const PlacedLetter &last, const PlacedLette
     return {enlarged(spot.x), enlarged(spot.y), enlarged(spot.x + squares.size), enlarged(spot.y + squares.size)};
 }
 
+// In "337" there is none.
+bool has_room_for_point(const std::vector<PlacedLetter> &line, size_t first)
+{
+    constexpr float WIDER = 1.25f; // than from figure to figure
+    const auto step = [&](size_t i) {
+        const Box &last = line[i - 1].box, &next = line[i].box;
+        return float(next.left + next.right - last.left - last.right);
+    };
+    return step(first) > WIDER * step(first + 1);
+}
+
 // "01 44 55 10": a speck between two of them is dust.
 bool is_one_of_many(const std::vector<PlacedLetter> &line, size_t first, size_t start, size_t end)
 {
@@ -196,7 +207,7 @@ void read_faint_points(std::vector<PlacedLetter> &line, const Shades &shades)
 {
     constexpr float DOUBTFUL = 90; // per cent
     for (size_t i = 1; i < line.size(); ++i) {
-        if (!may_be_cents(line, i))
+        if (!may_be_cents(line, i) || !has_room_for_point(line, i))
             continue;
         const Box box = find_point(shades, line[i - 1], line[i]);
         if (box.empty())

@@ -25,14 +25,18 @@ std::optional<float> find_foot(const Shades &shades, const Box &area)
     return float(area.top + (white - rows.begin())) - float(*white - edge) / float(*white - white[-1]);
 }
 
-// How far the mark before the cents reaches below the figures beside it, in heights of a figure.
+// How far the mark before the cents reaches below the figures beside it, in heights of a figure. None for small print, where a tail has
+// a pixel or two.
 std::optional<float> measure_depth(const Shades &shades, const ReadLine &line, size_t mark)
 {
+    constexpr float READABLE = 13.5f;            // pixels of a figure
     constexpr float ABOVE = 0.3f, BELOW = 0.35f; // heights of a figure
     const float by = shades.enlarged();
     const Box &last = line[mark - 1].box, &next = line[mark + 1].box;
     const float height = float(std::max(last.height(), next.height())) / by;
     const float foot = float(last.bottom + next.bottom) / 2 / by;
+    if (height < READABLE)
+        return std::nullopt;
     const auto foot_of = [&](const Box &box) -> std::optional<float> {
         const Box area = common({int(float(box.left) / by), int(foot - ABOVE * height),
                                  int(std::ceil(float(box.right) / by)), int(foot + BELOW * height) + 1},
@@ -84,9 +88,10 @@ void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
                     else
                         commas.push_back({&line[i], *depth});
                 }
-    const float usual = median(points);
-    if (points.size() < ENOUGH ||
-        std::ranges::any_of(commas, [=](const Comma &comma) { return comma.depth > usual + TAIL; }))
+    if (points.size() < ENOUGH)
+        return;
+    const float usual = lower_median(points);
+    if (std::ranges::any_of(commas, [=](const Comma &comma) { return comma.depth > usual + TAIL; }))
         return;
     for (const Comma &comma : commas)
         if (comma.depth <= usual + LEVEL)
