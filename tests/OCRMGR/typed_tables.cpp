@@ -198,6 +198,19 @@ TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentenc
         U"The bridge over the river was built in 1998. 20 men worked on its wooden arches for nearly two years.");
     CHECK(ReadPage(prose).text() ==
           "The bridge over the river was built in 1998. 20 men worked on its wooden arches for nearly two years.");
+
+    Sheet capitals(1500, 500, 300); // nearly as even as a till's
+    capitals.font(URW + "C059-Roman.otf", 10);
+    int y = 80;
+    for (const char32_t *const row :
+         {U"ANSWER HARBOUR PAPER CORNER MARKET", U"NUMBER ISLAND SUMMER COUNTRY RIVER", U"CHURCH DOCTOR STATION BRIDGE",
+          U"ANCHOR 5.5 3 HARBOUR 8.5 7 GARDEN 4.5 6", U"BUILT IN 1998. 20 MEN WORKED ON IT"}) {
+        capitals.move(100, y += 60);
+        capitals.write(row);
+    }
+    const std::string even = ReadPage(capitals).text();
+    for (const char *const kept : {"ANCHOR 5.5 3 HARBOUR 8.5 7 GARDEN 4.5 6", "1998. 20 MEN"})
+        CHECK_MESSAGE(even.find(kept) != even.npos, even);
 }
 
 TEST_CASE("points that grew are no commas on a receipt that has none, in whatever column they stand")

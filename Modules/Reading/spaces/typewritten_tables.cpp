@@ -94,37 +94,52 @@ bool may_be_number(const ReadLetter &last, const ReadLetter &next)
     return is_part(last) && is_part(next);
 }
 
-// A till's letters are all as wide, though it prints some lines larger, and a receipt is rarely flat.
-bool is_typewritten(const std::vector<ReadZone> &zones)
+// The white between words, in steps of their line; 0 in other print than a till's. Its letters are all as wide, though it prints some
+// lines larger, and a receipt is rarely flat.
+float space_of_till(const std::vector<ReadZone> &zones)
 {
     constexpr size_t ENOUGH = 50, OF_LINE = 4;
-    constexpr size_t EVEN = 74; // per cent; at most 73 on pages in other print
-    std::vector<float> all;     // in steps of their line
+    constexpr size_t EVEN = 74;      // per cent; at most 73 on most pages in other print
+    std::vector<float> steps, white; // in steps of their line
     for (const ReadZone &zone : zones)
         for (const ReadLine &line : zone.lines) {
-            const std::vector<float> steps =
+            const std::vector<float> ofLine =
                 steps_between(line, [](const ReadLetter &l) { return ChrIsAlpha(l.code); });
-            const float pitch = steps.size() >= OF_LINE ? median(steps) : 0;
-            for (const float step : steps)
-                if (pitch > 0)
-                    all.push_back(step / pitch);
+            const float pitch = ofLine.size() >= OF_LINE ? median(ofLine) : 0;
+            if (pitch <= 0)
+                continue;
+            for (const float step : ofLine)
+                steps.push_back(step / pitch);
+            for (size_t i = 1; i < line.size(); ++i)
+                if (line[i].startsWord && ChrIsAlpha(line[i - 1].code) && ChrIsAlpha(line[i].code))
+                    white.push_back(float(line[i].box.left - line[i - 1].box.right) / pitch);
         }
-    return all.size() >= ENOUGH && are_even(all, 1, EVEN);
+    const bool isTill = steps.size() >= ENOUGH && !white.empty() && are_even(steps, 1, EVEN);
+    return isTill ? value_at(white, white.size() / 4) : 0; // columns stand further apart
 }
 
-// "39. 80", "7.0 0" and "250 .00": the point stands at one side of its place, and the white beside it passes for a space. A space would have
-// a place of its own.
-void join_cents(ReadLine &line)
+// "39. 80", "7.0 0" and "250 .00": the point stands at one side of its place, and the white beside it passes for a space. A space
+// would have a place of its own, and be as wide as others: capitals and italics of other print may stand as evenly as a till's.
+void join_cents(ReadLine &line, float space)
 {
-    constexpr float SPACE = 2.5f; // steps from the figure before the point to the one behind it
+    constexpr float WITH_SPACE = 2.5f; // steps from the figure before the point to the one behind it
+    constexpr float NARROW = 0.75f;    // of a space, between figures
     for (size_t i = 2; i + 1 < line.size(); ++i) {
-        ReadLetter &tens = line[i], &ones = line[i + 1];
+        ReadLetter &point = line[i - 1], &tens = line[i], &ones = line[i + 1];
         const bool isEnd = i + 2 == line.size() || line[i + 2].startsWord || !is_figure(line[i + 2]);
         if (!is_decimal_point(line, i - 1) || !is_figure(ones) || !isEnd)
             continue;
-        const int white = ones.box.left - tens.box.right, figure = std::max(tens.box.width(), ones.box.width());
-        if (white < figure && step(line[i - 2], tens) < SPACE * step(tens, ones))
-            line[i - 1].startsWord = tens.startsWord = ones.startsWord = false;
+        const float steps = step(line[i - 2], tens), pitch = ones.startsWord ? steps / 2 : step(tens, ones);
+        const int figure = std::max(tens.box.width(), ones.box.width()); // a 1 is narrow
+        const auto white_beside_point = [&](float fromFigure) {
+            return fromFigure - float(point.box.width() + figure) / 2;
+        };
+        const float behindTens = float(ones.box.left - tens.box.right);
+        if (steps < WITH_SPACE * pitch &&
+            (!point.startsWord || white_beside_point(step(line[i - 2], point)) < space * pitch) &&
+            (!tens.startsWord || white_beside_point(step(point, tens)) < space * pitch) &&
+            (!ones.startsWord || behindTens < NARROW * space * pitch))
+            point.startsWord = tens.startsWord = ones.startsWord = false;
     }
 }
 
@@ -141,9 +156,10 @@ void join_typewritten_cells(std::vector<ReadZone> &zones)
                     line[j].startsWord = false;
         }
     }
-    if (is_typewritten(zones))
+    if (const float space = space_of_till(zones); space > 0)
         for (ReadZone &zone : zones)
-            std::ranges::for_each(zone.lines, join_cents);
+            for (ReadLine &line : zone.lines)
+                join_cents(line, space);
 }
 
 } // namespace reading
