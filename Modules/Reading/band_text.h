@@ -5,10 +5,11 @@
 
 namespace reading {
 
-// What was read of a band, and the blobs of each line.
+// What was read of a band, and the blobs of each line. One may go on in another size: that is an entry of its own.
 struct BandText {
     std::vector<CharacterLine> lines;
     std::vector<std::vector<uint32_t>> shares;
+    std::vector<bool> goOn; // the line before
 };
 
 // ---- single_lines.cpp ----

@@ -112,7 +112,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                                 const Manner &manner, const StopTest &stop)
 {
     const std::span<const TextLine> found(zone.lines.data() + band.first, band.last - band.first);
-    auto [lines, shares] =
+    auto [lines, shares, goOn] =
         manner.linesAlone ? read_lines(reader, zone, found, mode, stop) : read_block(reader, zone, found, mode, stop);
     for (CharacterLine &line : lines)
         use_known_letters(line, mode.languages);
@@ -132,11 +132,16 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     std::vector<ReadLine> result;
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
+        std::vector<uint32_t> &blobs = shares[i];
+        for (; i + 1 < lines.size() && goOn[i + 1]; ++i) { // each size was placed by itself
+            std::ranges::move(placed[i + 1], std::back_inserter(letters));
+            blobs.insert(blobs.end(), shares[i + 1].begin(), shares[i + 1].end());
+        }
         ReadingMode figures = mode;
         figures.allowed = "0123456789";
         LineRead read{letters,
                       zone.ink,
-                      shares[i],
+                      blobs,
                       *zone.page,
                       *zone.shades,
                       mode.languages,

@@ -1,6 +1,7 @@
 // The lines of a band are drawn one by one and read together. Noise and scraps of pictures look like letters to the networks, but
 // hardly ever like letters that they are sure of.
 #include <algorithm>
+#include <utility>
 
 #include "band_text.h"
 #include "lines/lines.h"
@@ -45,6 +46,17 @@ bool stand_in_one_text(const Box &a, const Box &b)
     return 2 * std::abs(a.left - b.left) < height && 2 * step > height && step < 3 * height;
 }
 
+// In shades, the soft edge of a small letter close before large ones passes for a mark.
+void drop_edge_of_last(CharacterLine &line, const Box &ink)
+{
+    const Character &first = line.front();
+    if (line.size() > 1 && first.rough.left + first.rough.right < 2 * ink.left && !is_digit(first.code) &&
+        !is_small(first.code)) {
+        line.erase(line.begin());
+        line.front().startsWord = true;
+    }
+}
+
 } // namespace
 
 BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
@@ -61,7 +73,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         }
     const std::vector<LineShape> shapes = measure_lines(zone.ink, parts);
     struct Drawn {
-        size_t line;
+        size_t line, part;
         std::unique_ptr<Picture> picture;
         bool isSure = false;
     };
@@ -72,7 +84,7 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         const int height = median_height(zone.ink, parts[i].blobs);
         if (is_crowd_of_specks(zone.ink, parts[i].blobs) || shapes[i].capital < UNREADABLE)
             continue;
-        drawn.push_back({lineOf[i], std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
+        drawn.push_back({lineOf[i], i, std::unique_ptr<Picture>(new Picture(draw(zone, parts[i].blobs)))});
         drawn.back().picture->set_line(shapes[i]);
         pictures.push_back(drawn.back().picture.get());
         heights.push_back(height);
@@ -81,26 +93,31 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     look_again(reader, pictures, heights, mode, stop, read);
     for (size_t i = 0; i < drawn.size(); ++i)
         drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
-    size_t last = SIZE_MAX; // of which something was read
+    constexpr size_t NONE = SIZE_MAX;
+    std::vector<size_t> lastOf(found.size(), NONE); // what was read last of each line
+    std::vector<bool> isRead(parts.size());
     for (size_t i = 0; i < drawn.size(); ++i) {
         const bool inText =
             zone.isTable || std::ranges::any_of(drawn, [&](const Drawn &other) {
                 return other.isSure && stand_in_one_text(found[drawn[i].line].box, found[other.line].box);
             });
-        bool goesOn = drawn[i].line == last;
+        size_t &last = lastOf[drawn[i].line];
+        bool goesOn = last != NONE;
         for (CharacterLine &line : read[i]) {
             if (!is_limited(mode.allowed) && (is_drawing(line, inText) || is_speckled(line, pictures[i]->line())))
                 continue;
-            if (goesOn) {
-                text.lines.back().insert(text.lines.back().end(), line.begin(), line.end());
-            } else {
-                text.lines.push_back(std::move(line));
-                text.shares.push_back(found[drawn[i].line].blobs);
-            }
-            goesOn = false;
-            last = drawn[i].line;
+            if (goesOn)
+                drop_edge_of_last(line, parts[drawn[i].part].box);
+            last = text.lines.size();
+            isRead[drawn[i].part] = true;
+            text.lines.push_back(std::move(line));
+            text.shares.push_back(parts[drawn[i].part].blobs);
+            text.goOn.push_back(std::exchange(goesOn, false));
         }
     }
+    for (size_t i = 0; i < parts.size(); ++i) // raised cents may stand there
+        if (const size_t last = lastOf[lineOf[i]]; !isRead[i] && last != NONE)
+            text.shares[last].insert(text.shares[last].end(), parts[i].blobs.begin(), parts[i].blobs.end());
     return text;
 }
 

@@ -125,7 +125,8 @@ BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> 
     std::vector<CharacterLine> lines = reader.read(draw(zone, blobs), mode, stop);
     read_overlooked(reader, zone, found, mode, stop, lines);
     auto shares = lines.empty() ? std::vector<std::vector<uint32_t>>() : share_blobs(lines, zone.ink, found);
-    return {std::move(lines), std::move(shares)};
+    std::vector<bool> goOn(lines.size());
+    return {std::move(lines), std::move(shares), std::move(goOn)};
 }
 
 } // namespace reading

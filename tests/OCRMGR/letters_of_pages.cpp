@@ -208,6 +208,14 @@ TEST_CASE("a large amount close behind its small currency is read")
     sheet.font(URW + "NimbusSans-Regular.otf", 19);
     sheet.write(U"39.00");
     CHECK(ReadPage(sheet).text() == "Grand Total RM 39.00");
+
+    Sheet alone(1200, 300, 300); // no small letter tells where the large ones begin
+    alone.move(100, 200);
+    alone.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+    alone.write(U"RM");
+    alone.font(URW + "NimbusSans-Regular.otf", 16);
+    alone.write(U"39.00");
+    CHECK(ReadPage(alone).text() == "RM 39.00");
 }
 
 TEST_CASE("the words of a page come in order, with their line ends")
