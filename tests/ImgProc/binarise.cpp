@@ -692,6 +692,35 @@ TEST_CASE("letters on grainy paper stay whole, and are no pattern")
     }
 }
 
+TEST_CASE("where a pattern goes, the letters that it hid are no pieces of weak ones")
+{
+    constexpr int WIDTH = 1600, HEIGHT = 700, PAPER = 235;
+    const Bitmap text = from_pix(scan(set_text(WIDTH, 2200).get(), 0).get());
+    const auto is_wave = [](int x, int y) {
+        return std::abs(std::sin(y / 9.0 + 4 * std::sin(x / 70.0))) < 0.12 ||
+               std::abs(std::sin(y / 9.0 + 5 * std::sin(x / 90.0) + 1)) < 0.12;
+    };
+    const auto is_square = [](int x, int y) { return x % 60 < 3 || y % 60 < 3; };
+    const struct {
+        std::function<bool(int x, int y)> isLine;
+        int shade;
+        double ink;
+    } patterns[] = {{is_wave, 100, 1}, {is_square, 60, 0.6}};
+    for (const auto &pattern : patterns) {
+        CAPTURE(pattern.shade);
+        Bitmap page = grey(WIDTH, HEIGHT, PAPER);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                const double ink = std::max(0, PAPER - text.line(y)[x]) * pattern.ink;
+                page.line(y)[x] = uint8_t(std::max(0.0, PAPER - ink - (pattern.isLine(x, y) ? pattern.shade : 0)));
+            }
+        CImage result;
+        PageLook look;
+        REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+        CHECK(look.patterned);
+    }
+}
+
 TEST_CASE("letters and dots that lose ink with a pattern are no print that is lost")
 {
     const auto page = [](int dot, bool hasLastLine) {

@@ -261,8 +261,9 @@ bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperP
     LetterCount letters(out, SMALL_PRINT);
     const PrintLines with(letters.boxes_on(out, nullptr));
     const Letters stay = letters.on(clean.get(), nullptr);
+    // Letters that the pattern hid are no pieces: they come into lines.
     const int pieces = (stay.all - stay.inLines) - (with.letters - with.inLines);
-    if (PIECES * pieces > with.letters && 3 * stay.inLines >= 2 * with.inLines)
+    if (PIECES * pieces > with.letters && 3 * stay.inLines >= 2 * with.inLines && stay.inLines <= with.inLines)
         return false;
     const std::vector<RECT> gone = letters.boxes_on_but_not_on(out, clean.get());
     const PrintLines lost(gone);
