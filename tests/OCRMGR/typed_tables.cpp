@@ -234,6 +234,25 @@ TEST_CASE("points that grew are no commas on a receipt that has none, in whateve
         CHECK_MESSAGE(text.find(amount) != text.npos, text);
 }
 
+TEST_CASE("a comma close to its figure is none of the points around it")
+{
+    constexpr int SIGN = 25, ROW = 60, CLOSE = 12;
+    const std::vector<std::pair<std::string, std::string>> rows = {
+        {"SUBTOTAL", "20.40"}, {"SERVICE", "1.15"}, {"TOTAL", "21.55"}, {"SEE PAGES", "28,95"}};
+    Sheet sheet(1200, 500, 300);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    for (int r = 0; r < int(rows.size()); ++r) {
+        const auto &[label, number] = rows[size_t(r)];
+        write_at(sheet, 100, 80 + ROW * r, label);
+        for (int i = 0; i < int(number.size()); ++i)
+            write_at(sheet, 400 + SIGN * (3 * r + i) - (number[size_t(i)] == ',' ? CLOSE : 0), 80 + ROW * r,
+                     number.substr(size_t(i), 1));
+    }
+    const std::string text = ReadPage(sheet).text();
+    for (const auto &[label, number] : rows)
+        CHECK_MESSAGE(text.find(number) != text.npos, text);
+}
+
 TEST_CASE("prices keep their commas below times with points")
 {
     const std::vector<std::pair<std::string, std::string>> rows = {

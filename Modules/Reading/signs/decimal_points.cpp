@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "chr.h"
+#include "medians.h"
 #include "print/zones.h"
 #include "signs/signs.h"
 
@@ -142,7 +143,7 @@ bool is_money(const Number &number)
 // How the numbers of a page are written: how many have a point there, and how many a comma.
 struct Habits {
     size_t cents[2] = {}, thousands[2] = {};
-    bool clearCommas = false; // whether any has a tail
+    bool clearCommas = false; // whether any is surely none of the points
 };
 
 // The points of a till grow with the heat, and those of a photograph with its blur, but none reaches below the line as the commas
@@ -162,12 +163,38 @@ bool is_usual(const size_t (&counts)[2], bool comma)
     return counts[comma] >= std::max(ENOUGH, TIMES * counts[!comma]);
 }
 
+// The commas of some typefaces stand on the line, and those of a dark copy touch their figures. But they are higher than the points
+// of their page, and reach lower.
+bool has_clear_commas(const std::vector<Number> &numbers)
+{
+    constexpr float HIGHER = 1.4f, LOWER = 1; // times a point, where grown ones reach 1.3; pixels
+    std::vector<float> heights, below;        // of the points, in heights of a figure
+    const auto height = [](const ReadLine &line, size_t i) {
+        return float(line[i].box.height()) / figure_height(line, i);
+    };
+    for (const Number &number : numbers)
+        for (const size_t i : number.marks)
+            if (const ReadLine &line = *number.line; line[i].code == U2I(POINT)) {
+                heights.push_back(height(line, i));
+                below.push_back(pixels_below(line, i) / figure_height(line, i));
+            }
+    const float usual = median(heights), reach = median(below);
+    const auto is_clear = [&](const ReadLine &line, size_t i) {
+        return has_clear_tail(line, i) ||
+               (height(line, i) > HIGHER * usual && pixels_below(line, i) > reach * figure_height(line, i) + LOWER);
+    };
+    return std::ranges::any_of(numbers, [&](const Number &number) {
+        const ReadLine &line = *number.line;
+        return std::ranges::any_of(number.marks,
+                                   [&](size_t i) { return line[i].code == U2I(COMMA) && is_clear(line, i); });
+    });
+}
+
 Habits habits_of(const std::vector<Number> &numbers)
 {
     Habits habits;
+    habits.clearCommas = has_clear_commas(numbers);
     for (const Number &number : numbers) {
-        for (const size_t i : number.marks)
-            habits.clearCommas |= (*number.line)[i].code == U2I(COMMA) && has_clear_tail(*number.line, i);
         if (number.marks.size() == 1) {
             const bool comma = number.mark(0).code == U2I(COMMA);
             if (has_cents(number))
