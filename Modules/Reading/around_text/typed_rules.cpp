@@ -4,47 +4,14 @@
 #include <cstdlib>
 
 #include "around_text/around_text.h"
-#include "lines/lines.h"
+#include "lines/rows_of_dashes.h"
 
 namespace reading {
 namespace {
 
 using Rule = std::vector<Box>; // its strokes from left to right
 
-std::vector<Box> strokes_of(const Ink &ink)
-{
-    constexpr int FLAT = 3, LOW = 3; // half times as wide as high, a third of the print
-    const int print = typical_height(ink);
-    std::vector<Box> strokes;
-    for (const Blob &blob : ink.blobs)
-        if (const Box &box = blob.box; 2 * box.width() >= FLAT * box.height() && LOW * box.height() < print)
-            strokes.push_back(box);
-    std::ranges::sort(strokes, {}, &Box::left);
-    return strokes;
-}
-
 int middle(const Box &box) { return (box.top + box.bottom) / 2; }
-
-// Single signs may touch the stroke beside them or the one above, and are none then.
-bool goes_on(const Box &last, const Box &next)
-{
-    constexpr int MISSING = 2; // strokes
-    return next.left >= last.right && next.left - last.right <= MISSING * std::min(last.width(), next.width()) &&
-           std::abs(middle(next) - middle(last)) <= std::max(last.height(), next.height()) / 2 + 1;
-}
-
-std::vector<Rule> rows_of(const std::vector<Box> &strokes)
-{
-    std::vector<Rule> rows;
-    for (const Box &stroke : strokes) {
-        const auto row = std::ranges::find_if(rows, [&](const Rule &r) { return goes_on(r.back(), stroke); });
-        if (row == rows.end())
-            rows.push_back({stroke});
-        else
-            row->push_back(stroke);
-    }
-    return rows;
-}
 
 bool crosses(const Rule &rule, const std::vector<TableCell> &cells)
 {
@@ -75,7 +42,12 @@ std::vector<Box> take_out_typed_rules(Ink &ink, const std::vector<TableCell> &ce
 {
     if (cells.empty())
         return {};
-    std::vector<Rule> rules = rows_of(strokes_of(ink));
+    std::vector<Rule> rules;
+    for (const std::vector<uint32_t> &row : rows_of_dashes(ink)) {
+        rules.emplace_back();
+        for (const uint32_t dash : row)
+            rules.back().push_back(ink.blobs[dash].box);
+    }
     std::erase_if(rules, [&](const Rule &rule) { return !crosses(rule, cells); });
     std::vector<Box> removed;
     std::erase_if(ink.blobs, [&](const Blob &blob) {

@@ -101,6 +101,12 @@ bool stands_in_middle(const Ink &ink, std::span<const uint32_t> number, const st
 // Each goes before the first line of its text.
 void give_numbers_beside(const Ink &ink, std::vector<std::vector<uint32_t>> numbers, std::vector<TextLine> &lines);
 
+// ---- rows_of_dashes.cpp ----
+// Rules of dashes between two lines, as tills print them. Takes them out of the letters and marks, which would go to these lines: an
+// amount above "=====" was read with it. Each is a line of its own.
+std::vector<Growing> take_typed_rules(const Ink &ink, int typical, std::vector<uint32_t> &letters,
+                                      std::vector<uint32_t> &marks);
+
 // ---- growing_lines.cpp ----
 std::vector<Growing> grow_lines(const Ink &ink, std::vector<uint32_t> &letters);
 

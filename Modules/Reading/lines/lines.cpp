@@ -48,6 +48,7 @@ std::vector<TextLine> find_lines(Ink &ink, bool inCells)
     constexpr float TITLE = 2; // times the height of most letters
     const int typical = typical_height(ink);
     auto [letters, marks, specks] = sort_blobs(ink, typical);
+    std::vector<Growing> typedRules = take_typed_rules(ink, typical, letters, marks);
     const int capital = high_letter(ink, letters);
     std::vector<std::vector<uint32_t>> initials; // in a cell they are a price beside its small print
     if (!inCells)
@@ -61,6 +62,7 @@ std::vector<TextLine> find_lines(Ink &ink, bool inCells)
     release_marks(ink, typical, lines, marks);
     place_marks(ink, typical, capital, lines, marks, inCells);
 
+    std::ranges::move(typedRules, std::back_inserter(lines));
     for (Growing &line : lines)
         drop_frame_strokes(ink, std::max(capital, high_letter(ink, line.blobs)), line.blobs);
     std::erase_if(lines, [](const Growing &line) { return line.blobs.empty(); });
