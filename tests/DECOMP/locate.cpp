@@ -829,6 +829,31 @@ TEST_CASE("a photograph of a grey page is one picture, whatever black and white 
     }
 }
 
+TEST_CASE(
+    "labels and amounts on the dark end of a photographed receipt are no photograph, though blots lie between them")
+{
+    constexpr int ROWS = 6, BLOTS = 80;
+    const RECT shadow = {0, 1150, 1000, 2000};
+    DrawnPage page(1000, 2000);
+    page.text({100, 100, 900, 1000});
+    for (int row = 0; row < ROWS; ++row)
+        for (const int left : {100, 760})
+            page.text({left, 1200 + 120 * row, left + 115, 1230 + 120 * row});
+    for (int i = 0; i < BLOTS; ++i) {
+        const int x = 300 + 40 * (i % 10), y = 1190 + 95 * (i / 10) + 37 * (i % 10) % 61;
+        page.fill({x, y, x + 9, y + 12 + 7 * i % 11});
+    }
+    CImage grey;
+    page.scan(grey);
+    for (int y = shadow.top; y < shadow.bottom; ++y)
+        for (int x = shadow.left; x < shadow.right; ++x)
+            if (uint8_t &level = grey.GetLineAddress(y)[x]; level > 128)
+                level = uint8_t(100 + x / 15 + (y - shadow.top) / 20);
+    REQUIRE(DecompLocate(grey.Handle(), 0, nullptr) == ZOV_OK);
+    for (int i = 0; i < grey.ZoneCount(); ++i)
+        CHECK((grey.Zone(i).type != 'G' || !Overlap(grey.Zone(i).rect, {760, 1200, 875, 1830})));
+}
+
 TEST_CASE("two lists of numbers and titles side by side are read one after the other")
 {
     DrawnPage page(2480, 3508);

@@ -128,6 +128,8 @@ bool holds_text_of_sheet(const Context &c, const PrintLines &print)
 bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, const Shades &shades, const RECT &cells)
 {
     constexpr int FEW_MARKS = 6, MARKS_OF_TEXT = 60;
+    // Short lines, as a receipt has: 26 photographs had 12 such marks at most, in 2 lines.
+    constexpr int SEVERAL_MARKS = 24, SEVERAL_LINES = 4;
     constexpr int SPECK = 40; // a fortieth of an inch
     std::vector<RECT> titles = TurnedAreas(c);
     std::erase_if(titles, [&](const RECT &panel) { return Contains(panel, area); });
@@ -148,14 +150,18 @@ bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, co
     if (print.inLines >= MARKS_OF_TEXT && is_full_of_lines(print, area))
         return true;
     const bool isGround = is_ground_of_print(shades, cells);
-    int inLines = 0;
-    for (const auto &[line, letters] : print.lines)
-        if ((letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters) &&
-            (isGround || stands_on_even_ground(source, line))) {
+    int inLines = 0, onGround = 0, linesOnGround = 0;
+    for (const auto &[line, letters] : print.lines) {
+        if (!isGround && !stands_on_even_ground(source, line))
+            continue;
+        onGround += letters;
+        ++linesOnGround;
+        if (letters >= LETTERS_IN_LINE || 2 * print.inLines > print.letters)
             inLines += letters;
-            if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.inLines))
-                return true;
-        }
+        if (letters >= LETTERS_IN_LINE || (inLines >= FEW_MARKS && 2 * inLines > print.inLines) ||
+            (onGround >= SEVERAL_MARKS && linesOnGround >= SEVERAL_LINES))
+            return true;
+    }
     const bool isMostlyPrint = 3 * print.inLines > 2 * print.letters; // as on a creased sheet
     return (isMostlyPrint || IsAsLargeAsPage(c, area)) && holds_text_of_sheet(c, print);
 }
