@@ -1,10 +1,12 @@
 // The lines of a band are drawn one by one and read together. Noise and scraps of pictures look like letters to the networks, but
 // hardly ever like letters that they are sure of.
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "band_text.h"
 #include "lines/lines.h"
+#include "medians.h"
 #include "readers/second_look.h"
 
 namespace reading {
@@ -14,6 +16,8 @@ constexpr float UNREADABLE = 6; // pixels of a capital
 
 float mean_confidence(const CharacterLine &line)
 {
+    if (line.empty())
+        return 0;
     float sum = 0;
     for (const Character &character : line)
         sum += character.confidence;
@@ -37,6 +41,48 @@ bool is_speckled(const CharacterLine &line, const LineShape &shape)
     constexpr float LOW = 7; // pixels of a capital
     constexpr size_t FEW = 8;
     return shape.capital < LOW && line.size() < FEW;
+}
+
+// Tills print a total in letters twice as high and no wider than the others.
+bool is_narrow(const Ink &ink, std::span<const uint32_t> blobs, float capital)
+{
+    constexpr float HIGH = 0.8f, NARROW = 0.42f; // heights of a capital
+    constexpr size_t FEWEST = 3;
+    std::vector<int> widths;
+    for (const uint32_t blob : blobs)
+        if (const Box &box = ink.blobs[blob].box; float(box.height()) > HIGH * capital)
+            widths.push_back(box.width());
+    return widths.size() >= FEWEST && float(value_at(widths, widths.size() * 3 / 4)) < NARROW * capital;
+}
+
+// The networks know no such type. Reads the letters as wide as they are in common print; the surer reading counts.
+void read_wider(Reader &reader, const Ink &ink, std::span<const uint32_t> blobs, const LineShape &shape,
+                const ReadingMode &mode, const StopTest &stop, CharacterLine &read)
+{
+    constexpr float WIDER = 1.5f, SURER = 1; // times; per cent
+    Ink wide;
+    std::vector<Run> runs;
+    for (const uint32_t blob : blobs)
+        for (const Run &run : ink.runs_of(ink.blobs[blob]))
+            runs.push_back({run.y, int(WIDER * float(run.left)), int(WIDER * float(run.right))});
+    add_blobs(wide, std::move(runs));
+    std::vector<uint32_t> all(wide.blobs.size());
+    std::iota(all.begin(), all.end(), 0u);
+    Box area;
+    for (const Blob &blob : wide.blobs)
+        area.add(blob.box);
+    Picture picture(area, wide, all);
+    LineShape wideShape = shape;
+    wideShape.slope /= WIDER;
+    picture.set_line(wideShape);
+    std::vector<CharacterLine> again = reader.read(picture, mode, stop);
+    if (again.size() != 1 || mean_confidence(again.front()) < mean_confidence(read) + SURER)
+        return;
+    for (Character &character : again.front()) {
+        character.rough.left = int(float(character.rough.left) / WIDER);
+        character.rough.right = int(float(character.rough.right) / WIDER);
+    }
+    read = std::move(again.front());
 }
 
 // Lines of a text begin below each other, scraps of a picture anywhere.
@@ -91,6 +137,10 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
     }
     std::vector<std::vector<CharacterLine>> read = reader.read_all(pictures, mode, stop);
     look_again(reader, pictures, heights, mode, stop, read);
+    for (size_t i = 0; i < drawn.size(); ++i)
+        if (read[i].size() == 1 && mean_confidence(read[i].front()) < SURE &&
+            is_narrow(zone.ink, parts[drawn[i].part].blobs, pictures[i]->line().capital))
+            read_wider(reader, zone.ink, parts[drawn[i].part].blobs, pictures[i]->line(), mode, stop, read[i].front());
     for (size_t i = 0; i < drawn.size(); ++i)
         drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
     constexpr size_t NONE = SIZE_MAX;

@@ -853,6 +853,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"undotted.png", "Intangible assets 50,832 62,580"},
         {"feet.png", "The boat is 42 ft"},
         {"old_phone.png", "Call 5 02 71"}, // whose figures are as low as small letters
+        {"tall_total.png", "31.45"},       // in letters of double height
         {"few_dashes.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00 CHANGE 26.05"},  // below an amount
         {"cut_figures.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00 CHANGE 26.05"}, // by a line
     };

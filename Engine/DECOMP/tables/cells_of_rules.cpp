@@ -44,6 +44,23 @@ int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int rig
     return low < high + c.yres / OVERLAP ? (low + high) / 2 : -1;
 }
 
+// The stem of a tall figure, as in the total of a till: it begins and ends where its word does. The side of a cell leaves room
+// above and below the words beside it.
+bool is_stem(const Context &c, const Block &b, const RuleLine &rule)
+{
+    constexpr int SAME = 16, CLOSE = 2; // parts of its length
+    const int top = rule.y, bottom = rule.y + rule.length;
+    for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
+        for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
+            const RECT &word = c.segments[s].rect;
+            if (SAME * std::abs(word.top - top) <= rule.length &&
+                SAME * std::abs(word.bottom - bottom) <= rule.length &&
+                CLOSE * std::max(word.left - rule.x, rule.x - word.right) <= rule.length)
+                return true;
+        }
+    return false;
+}
+
 class RuleCells {
 public:
     RuleCells(const Context &context, const Block &block) : c_(context), b_(block), table_(*block.table) {}
@@ -152,6 +169,8 @@ private:
     bool cut_cell(const RuleLine &rule, const RuleWay &way, int cell, int place)
     {
         const RECT r = table_.Cells()[size_t(cell)].rect;
+        if (way.vertical && is_stem(c_, b_, rule))
+            return false;
         if (!way.vertical) {
             const int y = cut_clear_of_text(c_, b_, place + b_.rect.top, r.left + b_.rect.left, r.right + b_.rect.left);
             if (y < 0)
