@@ -1,5 +1,6 @@
 // Blobs that stand closely above each other are one letter. Those farther apart are, too, when together they are no higher than
-// the letters that came out so. What is joined wrongly is a mark with its letter, or two letters of one line.
+// the letters that came out so. What is joined wrongly is a mark with its letter, or two letters of one line. In sound print only words
+// are joined most of whose letters are in pieces.
 #include <algorithm>
 #include <numeric>
 #include <tuple>

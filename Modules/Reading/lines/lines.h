@@ -30,7 +30,8 @@ std::vector<Box> underlines_below(const Bitmap &page, const Box &zone, const Ink
 
 // ---- broken_letters.cpp ----
 // Letters in pieces: needle printers set them as dots, and worn heads, thin scans and coarse ones leave gaps in their strokes.
-// Makes one blob of each letter where a text has many of them: their upper and lower halves were read as two lines.
+// Makes one blob of each letter where a text has many of them, or a word hardly others: their upper and lower halves were read as
+// two lines.
 void join_broken_letters(Ink &ink);
 
 // ---- lines.cpp ----

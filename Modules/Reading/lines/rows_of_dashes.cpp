@@ -22,10 +22,11 @@ std::vector<uint32_t> dashes_of(const Ink &ink)
     return dashes;
 }
 
+constexpr int MISSING = 2; // strokes
+
 // Single signs may touch the stroke beside them or the one above, and are none then.
 bool goes_on(const Box &last, const Box &next)
 {
-    constexpr int MISSING = 2; // strokes
     return next.left >= last.right && next.left - last.right <= MISSING * std::min(last.width(), next.width()) &&
            std::abs(next.top + next.bottom - last.top - last.bottom) / 2 <=
                std::max(last.height(), next.height()) / 2 + 1;
@@ -54,13 +55,18 @@ bool stands_clear(const Ink &ink, const std::vector<uint32_t> &row, const std::v
 std::vector<std::vector<uint32_t>> rows_of_dashes(const Ink &ink)
 {
     std::vector<std::vector<uint32_t>> rows;
+    std::vector<size_t> open; // rows that may go on: the specks of a screen make very many
     for (const uint32_t dash : dashes_of(ink)) {
-        const auto row = std::ranges::find_if(
-            rows, [&](const auto &r) { return goes_on(ink.blobs[r.back()].box, ink.blobs[dash].box); });
-        if (row == rows.end())
+        const Box &box = ink.blobs[dash].box;
+        const auto last = [&](size_t row) -> const Box & { return ink.blobs[rows[row].back()].box; };
+        std::erase_if(open, [&](size_t row) { return box.left - last(row).right > MISSING * last(row).width(); });
+        const auto row = std::ranges::find_if(open, [&](size_t i) { return goes_on(last(i), box); });
+        if (row == open.end()) {
+            open.push_back(rows.size());
             rows.push_back({dash});
-        else
-            row->push_back(dash);
+        } else {
+            rows[*row].push_back(dash);
+        }
     }
     return rows;
 }
