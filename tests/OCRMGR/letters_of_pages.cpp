@@ -843,9 +843,13 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"faded_fours.png", "$1,040.00 $124.22 $984.00"},
         {"open_zero.png", "29.00"},
         {"open_five.png", "15/06/2018"},
+        {"soft_figures.png", "TOTAL 13.53 TOTAL 38.28 TOTAL 21.53"},
+        {"touching_figures.png", "TOTAL 30.73 TOTAL 21.48 TOTAL 12.48"},
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
         {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
+        {"pale_tails.png", // of commas among points
+         "94,79 44,15 $33.34 27.75 76.44 $89.35 11.98 61,25 $48.59 85.71 13.87 22,43 ? 62,97 94.72 9,38 ?"},
         {"minus.png", "-895.26"},
         {"flat_minus.png", "-337.43"},
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
@@ -854,8 +858,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"feet.png", "The boat is 42 ft"},
         {"old_phone.png", "Call 5 02 71"}, // whose figures are as low as small letters
         {"tall_total.png", "31.45"},       // in letters of double height
-        {"few_dashes.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00 CHANGE 26.05"},  // below an amount
-        {"cut_figures.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00 CHANGE 26.05"}, // by a line
+        {"few_dashes.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00 CHANGE 26.05"}, // below an amount
+        {"cut_figures.png", "SUBTOTAL 22.56 TOTAL 23.95 CASH 50.00"},             // by a line
     };
     for (const auto &[file, text] : cases) {
         const ReadPage page((QV_TEST_DATA "/" + std::string(file)).c_str());

@@ -70,13 +70,13 @@ bool is_zero_of_number(const ReadLine &line, size_t i)
                   : is(i, u'@') && is_figure(line[i - 1]) && is(i - 2, u'.'); // no trademark: "Java 1.0\u00AE"
 }
 
+} // namespace
+
 bool allows_all_figures(const std::string &allowed)
 {
     return allowed.empty() ||
            std::ranges::all_of(std::string_view("0123456789"), [&](char c) { return allowed.find(c) != allowed.npos; });
 }
-
-} // namespace
 
 void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones)
 {

@@ -9,6 +9,9 @@ struct PageToRead;
 struct ReadZone;
 struct ZoneJob;
 
+// Whether a zone that takes these characters takes every figure. In others the figures stay as they were read.
+bool allows_all_figures(const std::string &allowed);
+
 // ---- halved_figures.cpp ----
 // A figure that is read as two: 31.36 came out as 31.236.
 void read_halved_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
@@ -51,9 +54,12 @@ void read_faded_fours(const PageToRead &page, std::vector<ReadZone> &zones);
 // nines, is a five. The zones are those of the page's jobs; one that takes only some figures keeps what was read.
 void correct_figures(const PageToRead &page, std::vector<ReadZone> &zones);
 
-// ---- open_figures.cpp ----
-// Fives and zeros that are read as 6, 8 or 9 though their white tells what they are: "5.00" came out as "6.00" and "0.20" as
-// "0.26". Of a page with few figures nothing else tells it.
-void read_open_figures(const PageToRead &page, std::vector<ReadZone> &zones);
+// ---- touching_figures.cpp ----
+// A figure that touches the one beside it and was passed over: "12.72" came out as "2.72".
+void read_touching_figures(const PageToRead &page, std::vector<ReadZone> &zones);
+
+// ---- doubtful_figures.cpp ----
+// Figures that the networks of lines doubt are looked at by themselves: "5.00" came out as "6.00", and "0.20" as "0.26".
+void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones);
 
 } // namespace reading

@@ -18,7 +18,7 @@ std::optional<float> find_foot(const Shades &shades, const Box &area)
     for (int y = area.top; y < area.bottom; ++y)
         rows.push_back(*std::min_element(shades.line(y) + area.left, shades.line(y) + area.right));
     const auto darkest = std::ranges::min_element(rows);
-    const int edge = (*darkest + *std::ranges::max_element(rows)) / 2;
+    const int edge = (*darkest + 3 * *std::ranges::max_element(rows)) / 4; // tails are pale
     const auto white = std::find_if(darkest, rows.end(), [=](int shade) { return shade > edge; });
     if (white == darkest || white == rows.end())
         return std::nullopt;

@@ -1,0 +1,66 @@
+#include <algorithm>
+
+#include "chr.h"
+#include "figures/figure_network.h"
+#include "figures/figures.h"
+#include "figures/open_figures.h"
+
+namespace reading {
+namespace {
+
+constexpr size_t NO_FIGURE = 10; // among the likelihoods
+
+// Amounts have no letters: "5.0U" and "G.00". A sign counts that stands beside their point, or behind one more figure; "NO.15" is none.
+bool is_in_amount(const ReadLine &line, size_t i)
+{
+    constexpr size_t CENTS = 2;
+    const auto is_point = [&](size_t point) {
+        if (point == 0 || point + CENTS >= line.size() || line[point].code != U2I(u'.') || line[point].startsWord)
+            return false;
+        const size_t end = point + CENTS + 1;
+        if (end < line.size() && !line[end].startsWord && ChrIsAlpha(line[end].code))
+            return false;
+        for (const size_t place : {point - 1, point + 1, point + 2})
+            if (place != i && !is_figure(line[place]))
+                return false;
+        const bool isFirst = point == 1 || line[point - 1].startsWord;
+        return (isFirst || !ChrIsAlpha(line[point - 2].code)) && !line[point + 1].startsWord &&
+               !line[point + 2].startsWord;
+    };
+    return is_point(i + 1) || (i > 0 && is_point(i - 1)) || (i > 1 && is_point(i - 2));
+}
+
+} // namespace
+
+void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
+{
+    constexpr float SURE = 99.5f;    // per cent; of these one in two thousand is wrong
+    constexpr int LEAST_HEIGHT = 10; // pixels
+    constexpr float CLEARLY = 300;   // times as likely
+    constexpr float LIKELIER = 3;    // is enough where the white says so, too
+    const Box all{0, 0, page.bits.width(), page.bits.height()};
+    std::vector<ReadLetter *> doubtful;
+    std::vector<Box> places;
+    for (size_t zone = 0; zone < zones.size(); ++zone)
+        for (ReadLine &line : zones[zone].lines)
+            for (size_t i = 0; i < line.size() && allows_all_figures(page.jobs[zone].allowed); ++i) {
+                const Box &box = line[i].box;
+                if (line[i].confidence < SURE && box.height() >= LEAST_HEIGHT && common(box, all) == box &&
+                    (is_figure(line[i]) || is_in_amount(line, i))) {
+                    doubtful.push_back(&line[i]);
+                    places.push_back(box);
+                }
+            }
+    const std::vector<FigureLikelihoods> seen = see_figures(page, places);
+    const uint16_t zero = U2I(u'0'); // the others follow
+    for (size_t i = 0; i < seen.size(); ++i) {
+        uint16_t &code = doubtful[i]->code;
+        const size_t read = is_figure(*doubtful[i]) ? size_t(code - zero) : NO_FIGURE;
+        const size_t best = size_t(std::max_element(seen[i].begin(), seen[i].end()) - seen[i].begin());
+        const float likelier = seen[i][best] / seen[i][read];
+        if (best != NO_FIGURE && (likelier > CLEARLY || (likelier > LIKELIER && open_figure(page, places[i]) == best)))
+            code = uint16_t(zero + best);
+    }
+}
+
+} // namespace reading
