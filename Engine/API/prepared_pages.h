@@ -1,5 +1,5 @@
-// The pages of a whole job: those of the calling thread's source, loaded, prepared and with their zones. Those of an image file are made ready before
-// their turn, while the letters of the page before are read.
+// The pages of a whole job: those of the calling thread's source, loaded, prepared and with their zones. Those of an image file
+// are made ready before their turn, while the letters of the page before are read.
 //
 //   PageSource pages(zones);
 //   ReadyPage page = pages.next();
