@@ -130,7 +130,7 @@ private:
 
 std::vector<FigureLikelihoods> see_figures(const PageToRead &page, std::span<const Box> places)
 {
-    static const FigureNetwork network;
+    static const FigureNetwork &network = *new FigureNetwork; // threads may still read when the process ends
     const PageShades shades(page);
     std::vector<FigureLikelihoods> seen;
     for (const Box &place : places)
