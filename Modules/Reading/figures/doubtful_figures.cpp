@@ -36,7 +36,7 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr float SURE = 99.5f;    // per cent; of these one in two thousand is wrong
     constexpr int LEAST_HEIGHT = 10; // pixels
-    constexpr float CLEARLY = 300;   // times as likely
+    constexpr float CLEARLY = 100;   // times as likely
     constexpr float LIKELIER = 3;    // is enough where the white says so, too
     const Box all{0, 0, page.bits.width(), page.bits.height()};
     std::vector<ReadLetter *> doubtful;
