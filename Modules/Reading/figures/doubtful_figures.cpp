@@ -42,15 +42,16 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     std::vector<ReadLetter *> doubtful;
     std::vector<Box> places;
     for (size_t zone = 0; zone < zones.size(); ++zone)
-        for (ReadLine &line : zones[zone].lines)
-            for (size_t i = 0; i < line.size() && allows_all_figures(page.jobs[zone].allowed); ++i) {
-                const Box &box = line[i].box;
-                if (line[i].confidence < SURE && box.height() >= LEAST_HEIGHT && common(box, all) == box &&
-                    (is_figure(line[i]) || is_in_amount(line, i))) {
-                    doubtful.push_back(&line[i]);
-                    places.push_back(box);
+        if (allows_all_figures(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                for (size_t i = 0; i < line.size(); ++i) {
+                    const Box &box = line[i].box;
+                    if (line[i].confidence < SURE && box.height() >= LEAST_HEIGHT && common(box, all) == box &&
+                        (is_figure(line[i]) || is_in_amount(line, i))) {
+                        doubtful.push_back(&line[i]);
+                        places.push_back(box);
+                    }
                 }
-            }
     const std::vector<FigureLikelihoods> seen = see_figures(page, places);
     const uint16_t zero = U2I(u'0'); // the others follow
     for (size_t i = 0; i < seen.size(); ++i) {

@@ -81,29 +81,35 @@ std::vector<ReadLetter> parted(const PageToRead &page, const ReadLetter &letter,
     return two;
 }
 
-} // namespace
-
-void read_touching_figures(const PageToRead &page, std::vector<ReadZone> &zones)
+void read_line(const PageToRead &page, ReadLine &line)
 {
     constexpr int LEAST_HEIGHT = 12;           // pixels
     constexpr float LEAST = 1.5f, MOST = 2.6f; // usual widths
     const Box all{0, 0, page.bits.width(), page.bits.height()};
+    for (size_t i = 0; i < line.size(); ++i) {
+        const Box box = line[i].box;
+        const bool begins = i == 0 || line[i].startsWord || !is_figure(line[i - 1]);
+        const bool ends = i + 1 == line.size() || line[i + 1].startsWord || !is_figure(line[i + 1]);
+        if (!is_figure(line[i]) || !(begins || ends) || box.height() < LEAST_HEIGHT || common(box, all) != box)
+            continue;
+        const float width = float(box.width()), usual = float(usual_width(line, i));
+        if (width < LEAST * usual || width > MOST * usual)
+            continue;
+        if (const std::vector<ReadLetter> two = parted(page, line[i], begins, ends); !two.empty()) {
+            line[i] = two[0];
+            line.insert(line.begin() + ptrdiff_t(++i), two[1]);
+        }
+    }
+}
+
+} // namespace
+
+void read_touching_figures(const PageToRead &page, std::vector<ReadZone> &zones)
+{
     for (size_t zone = 0; zone < zones.size(); ++zone)
-        for (ReadLine &line : zones[zone].lines)
-            for (size_t i = 0; i < line.size() && allows_all_figures(page.jobs[zone].allowed); ++i) {
-                const Box &box = line[i].box;
-                const bool begins = i == 0 || line[i].startsWord || !is_figure(line[i - 1]);
-                const bool ends = i + 1 == line.size() || line[i + 1].startsWord || !is_figure(line[i + 1]);
-                if (!is_figure(line[i]) || !(begins || ends) || box.height() < LEAST_HEIGHT || common(box, all) != box)
-                    continue;
-                const float width = float(box.width()), usual = float(usual_width(line, i));
-                if (width < LEAST * usual || width > MOST * usual)
-                    continue;
-                if (const std::vector<ReadLetter> two = parted(page, line[i], begins, ends); !two.empty()) {
-                    line[i] = two[0];
-                    line.insert(line.begin() + ptrdiff_t(++i), two[1]);
-                }
-            }
+        if (allows_all_figures(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                read_line(page, line);
 }
 
 } // namespace reading

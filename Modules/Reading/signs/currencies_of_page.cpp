@@ -46,17 +46,18 @@ void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, Use
 {
     constexpr size_t LONGEST = 3; // "EUR"
     for (size_t zone = 0; zone < zones.size(); ++zone)
-        for (ReadLine &line : zones[zone].lines)
-            for (size_t first = 0; first < line.size() && !is_limited(page.jobs[zone].allowed); ++first)
-                for (size_t end = first + 1; end < line.size() && end <= first + LONGEST; ++end) {
-                    if ((first > 0 && !line[first].startsWord) || !ChrIsUpper(line[end - 1].code) ||
-                        (end - 1 > first && line[end - 1].startsWord))
-                        break;
-                    if (is_amount(line, end, RINGS)) {
-                        use(line, Currency{first, end});
-                        break;
+        if (!is_limited(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                for (size_t first = 0; first < line.size(); ++first)
+                    for (size_t end = first + 1; end < line.size() && end <= first + LONGEST; ++end) {
+                        if ((first > 0 && !line[first].startsWord) || !ChrIsUpper(line[end - 1].code) ||
+                            (end - 1 > first && line[end - 1].startsWord))
+                            break;
+                        if (is_amount(line, end, RINGS)) {
+                            use(line, Currency{first, end});
+                            break;
+                        }
                     }
-                }
 }
 
 std::u16string text_of(const ReadLine &line, const Currency &currency)

@@ -79,15 +79,16 @@ void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
     std::vector<Comma> commas;
     std::vector<float> points; // how deep they are
     for (size_t zone = 0; zone < zones.size() && !page.shades.empty(); ++zone)
-        for (ReadLine &line : zones[zone].lines)
-            for (size_t i = 1; i < line.size() && !is_limited(page.jobs[zone].allowed); ++i)
-                if (const std::optional<float> depth =
-                        is_before_cents(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
-                    if (line[i].code == U2I(u'.'))
-                        points.push_back(*depth);
-                    else
-                        commas.push_back({&line[i], *depth});
-                }
+        if (!is_limited(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                for (size_t i = 1; i < line.size(); ++i)
+                    if (const std::optional<float> depth =
+                            is_before_cents(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
+                        if (line[i].code == U2I(u'.'))
+                            points.push_back(*depth);
+                        else
+                            commas.push_back({&line[i], *depth});
+                    }
     if (points.size() < ENOUGH)
         return;
     const float usual = lower_median(points);
