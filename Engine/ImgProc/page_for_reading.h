@@ -9,7 +9,8 @@
 //
 // The layout sees a black-and-white image of it (plain() in IMG/page/recognition_image.cpp):
 //
-//     without stamps, watermarks and the dots of tints    overprint/even_page.cpp
+//     without the halos of sharpened pictures, stamps,
+//       watermarks and the dots of tints                  overprint/even_page.cpp
 //     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
 //       paper and what shows through have their own
 //     dots of needle printers become strokes, on grey     dots/needle_words.cpp, join_dots.cpp

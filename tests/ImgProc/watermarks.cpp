@@ -78,6 +78,32 @@ TEST_CASE("panels that hold their print, and what nothing is printed on, are no 
     CHECK(!even_page(drawing));
 }
 
+// A camera that sharpens draws a lighter rim around them, which would pass for the paper of this page. Light print has a darker one.
+TEST_CASE("print with halos stands on even paper, and light print stays")
+{
+    constexpr int PAPER = 200, RIM = 230, WIDE = 4; // levels, pixels
+    const auto is_light = [](int y) { return y >= HEIGHT / 2; };
+    const PixPtr text = set_text(WIDTH, HEIGHT);
+    const Bitmap printed = from_pix(scan(text.get(), 0).get());
+    Bitmap page = printed;
+    for (int y = WIDE; y < HEIGHT - WIDE; ++y)
+        for (int x = WIDE; x < WIDTH - WIDE; ++x) {
+            const auto is_ink = [&](int dx, int dy) { return printed.line(y + dy)[x + dx] < 100; };
+            const bool isRim = is_ink(WIDE, 0) || is_ink(-WIDE, 0) || is_ink(0, WIDE) || is_ink(0, -WIDE);
+            page.line(y)[x] = std::min<uint8_t>(printed.line(y)[x], isRim ? RIM : PAPER);
+            if (is_light(y))
+                page.line(y)[x] = uint8_t(std::min(255, 2 * PAPER - page.line(y)[x]));
+        }
+    const std::shared_ptr<CImage> even = even_page(page);
+    REQUIRE(even);
+    const Bitmap cleared = bitmap_of(*even);
+    int wrong = 0;
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            wrong += std::abs(cleared.line(y)[x] - std::min<int>(page.line(y)[x], is_light(y) ? 255 : PAPER)) > 3;
+    CHECK(100 * wrong < WIDTH * HEIGHT);
+}
+
 // White print on the panel is read with the stripes beneath it.
 TEST_CASE("stripes go from a page with large photographs, and stay where it has a large dark panel")
 {

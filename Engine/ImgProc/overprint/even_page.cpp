@@ -1,5 +1,5 @@
-// The greys of a page without what hides its print: stamps, watermarks, and the dots of tints, in this order. The dots of needle
-// printers are print, and become strokes.
+// The greys of a page without what hides its print: halos, stamps, watermarks, and the dots of tints, in this order. The dots of
+// needle printers are print, and become strokes.
 #include <array>
 #include <memory>
 #include <vector>
@@ -9,6 +9,7 @@
 #include "ImgProc/black_white/last_pages.h"
 #include "ImgProc/dots/needle_words.h"
 #include "ImgProc/overprint/grey_screens.h"
+#include "ImgProc/overprint/halos.h"
 #include "ImgProc/overprint/stamps.h"
 #include "ImgProc/overprint/watermarks.h"
 #include "ImgProc/page_for_reading.h"
@@ -58,6 +59,19 @@ EvenPage make_even_page(CImage *image, const Screens &screens, Stamps &stamps, W
     return {std::move(greys), std::move(taken)};
 }
 
+// Stamps are told by their colours, so they are those of the page itself.
+EvenPage make_even_page_without_halos(CImage *image, Stamps &stamps, bool joinsDots)
+{
+    std::shared_ptr<CImage> greys = greys_of(image);
+    clear_halos(*greys);
+    Watermarks marks(greys.get());
+    EvenPage even = make_even_page(greys.get(), Screens(greys.get()), stamps, marks,
+                                   joinsDots ? find_needle_words(greys.get()) : std::vector<RECT>());
+    if (!even.greys)
+        even.greys = std::move(greys);
+    return even;
+}
+
 // Layout, recognition and engines ask for the same page.
 std::shared_ptr<EvenPage> even_page(CImage *image, bool joinsDots = true)
 {
@@ -66,10 +80,13 @@ std::shared_ptr<EvenPage> even_page(CImage *image, bool joinsDots = true)
     const Screens screens(image);
     Stamps stamps(image);
     Watermarks marks(image);
-    if (!screens.any() && !stamps.may_be_any() && !marks.may_be_any() && !joinsDots)
+    const bool hasHalos = has_halos(image);
+    if (!hasHalos && !screens.any() && !stamps.may_be_any() && !marks.may_be_any() && !joinsDots)
         return nullptr;
     static auto &last = *new LastPages<Key, EvenPage>; // threads may still work when the process ends
     return last.get({pixel_sum(*image), {image->XRes(), image->YRes()}, joinsDots}, [&] {
+        if (hasHalos)
+            return std::make_shared<EvenPage>(make_even_page_without_halos(image, stamps, joinsDots));
         const std::vector<RECT> needleWords = joinsDots ? find_needle_words(image) : std::vector<RECT>();
         return std::make_shared<EvenPage>(make_even_page(image, screens, stamps, marks, needleWords));
     });
