@@ -6,7 +6,7 @@
 //
 //   spaces   Where words begin.
 //   letters  Letters that were taken for others, halved, doubled or lost: capitals, single strokes, accents, Roman numerals.
-//   figures  Figures on the line, and the units behind them.
+//   figures  Figures on the line, and the units behind them; amounts.h tells what an amount is.
 //   signs    All other signs: stops and commas, brackets, the balls of lists, currencies.
 //   raised   Small print above or below the line: exponents, cents, fractions, references to notes.
 //

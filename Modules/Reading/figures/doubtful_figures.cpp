@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "chr.h"
+#include "figures/amounts.h"
 #include "figures/figure_network.h"
 #include "figures/figures.h"
 #include "figures/open_figures.h"
@@ -10,24 +11,17 @@ namespace {
 
 constexpr size_t NO_FIGURE = 10; // among the likelihoods
 
-// Amounts have no letters: "5.0U" and "G.00". A sign counts that stands beside their point, or behind one more figure; "NO.15" is none.
+// Amounts have no letters: "5.0U" and "G.00". "NO.15" is none.
 bool is_in_amount(const ReadLine &line, size_t i)
 {
-    constexpr size_t CENTS = 2;
-    const auto is_point = [&](size_t point) {
-        if (point == 0 || point + CENTS >= line.size() || line[point].code != U2I(u'.') || line[point].startsWord)
-            return false;
-        const size_t end = point + CENTS + 1;
-        if (end < line.size() && !line[end].startsWord && ChrIsAlpha(line[end].code))
-            return false;
-        for (const size_t place : {point - 1, point + 1, point + 2})
-            if (place != i && !is_figure(line[place]))
-                return false;
-        const bool isFirst = point == 1 || line[point - 1].startsWord;
-        return (isFirst || !ChrIsAlpha(line[point - 2].code)) && !line[point + 1].startsWord &&
-               !line[point + 2].startsWord;
-    };
-    return is_point(i + 1) || (i > 0 && is_point(i - 1)) || (i > 1 && is_point(i - 2));
+    const char16_t letter = I2U(line[i].code);
+    const auto is_letter = [&](size_t place) { return place < line.size() && ChrIsAlpha(line[place].code); };
+    for (const size_t mark : {i - 2, i - 1, i + 1})
+        if (const auto amount = mark < line.size() ? amount_at(line, mark, {{&letter, 1}}) : std::nullopt;
+            amount && amount->first <= i)
+            return (line[amount->first].startsWord || !is_letter(amount->first - 1)) &&
+                   !(is_letter(amount->end()) && !line[amount->end()].startsWord);
+    return false;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "chr.h"
+#include "figures/amounts.h"
 #include "medians.h"
 #include "print/zones.h"
 #include "signs/signs.h"
@@ -93,7 +94,7 @@ void read_points(const std::vector<Number> &numbers)
             letter->code = U2I(POINT);
 }
 
-constexpr size_t THOUSAND = 3, CENTS = 2; // figures
+constexpr size_t THOUSAND = 3, CENTS = Amount::CENTS; // figures
 
 // "192.168.200.38": four groups, none above 255.
 bool is_address(const Number &number)

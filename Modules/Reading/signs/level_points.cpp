@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "figures/amounts.h"
 #include "medians.h"
 #include "print/zones.h"
 #include "signs/signs.h"
@@ -49,23 +50,6 @@ std::optional<float> measure_depth(const Shades &shades, const ReadLine &line, s
     return (*feet[0] - (*feet[1] + *feet[2]) / 2) / height;
 }
 
-// Before the last two figures of a number that has no other mark.
-bool is_before_cents(const ReadLine &line, size_t i)
-{
-    constexpr size_t CENTS = 2;
-    const auto goes_on = [&](size_t j) { return j < line.size() && !line[j].startsWord; };
-    const auto is_mark = [&](size_t j) { return line[j].code == U2I(u'.') || line[j].code == U2I(u','); };
-    size_t first = i;
-    while (first > 0 && !line[first].startsWord && is_figure(line[first - 1]))
-        --first;
-    for (size_t j = i + 1; j <= i + CENTS; ++j)
-        if (!goes_on(j) || !is_figure(line[j]))
-            return false;
-    const size_t end = i + CENTS + 1;
-    return is_mark(i) && first < i && (line[first].startsWord || first == 0 || !is_mark(first - 1)) &&
-           !(goes_on(end) && (is_figure(line[end]) || is_mark(end)));
-}
-
 } // namespace
 
 void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
@@ -83,7 +67,7 @@ void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
             for (ReadLine &line : zones[zone].lines)
                 for (size_t i = 1; i < line.size(); ++i)
                     if (const std::optional<float> depth =
-                            is_before_cents(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
+                            amount_at(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
                         if (line[i].code == U2I(u'.'))
                             points.push_back(*depth);
                         else

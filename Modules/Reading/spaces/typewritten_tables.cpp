@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "chr.h"
+#include "figures/amounts.h"
 #include "medians.h"
 #include "print/zones.h"
 #include "spaces/spaces.h"
@@ -120,27 +121,21 @@ float space_of_till(const std::vector<ReadZone> &zones)
 
 // "39. 80", "7.0 0" and "250 .00": the point stands at one side of its place, and the white beside it passes for a space. A space
 // would have a place of its own, and be as wide as others: capitals and italics of other print may stand as evenly as a till's.
-void join_cents(ReadLine &line, float space)
+void join_cents(ReadLine &line, const Amount &amount, float space)
 {
-    constexpr float WITH_SPACE = 2.5f; // steps from the figure before the point to the one behind it
-    constexpr float NARROW = 0.75f;    // of a space, between figures
-    for (size_t i = 2; i + 1 < line.size(); ++i) {
-        ReadLetter &point = line[i - 1], &tens = line[i], &ones = line[i + 1];
-        const bool isEnd = i + 2 == line.size() || line[i + 2].startsWord || !is_figure(line[i + 2]);
-        if (!is_decimal_point(line, i - 1) || !is_figure(ones) || !isEnd)
-            continue;
-        const float steps = step(line[i - 2], tens), pitch = ones.startsWord ? steps / 2 : step(tens, ones);
-        const int figure = std::max(tens.box.width(), ones.box.width()); // a 1 is narrow
-        const auto white_beside_point = [&](float fromFigure) {
-            return fromFigure - float(point.box.width() + figure) / 2;
-        };
-        const float behindTens = float(ones.box.left - tens.box.right);
-        if (steps < WITH_SPACE * pitch &&
-            (!point.startsWord || white_beside_point(step(line[i - 2], point)) < space * pitch) &&
-            (!tens.startsWord || white_beside_point(step(point, tens)) < space * pitch) &&
-            (!ones.startsWord || behindTens < NARROW * space * pitch))
-            point.startsWord = tens.startsWord = ones.startsWord = false;
-    }
+    constexpr float NARROW = 0.75f; // of a space, between figures
+    const ReadLetter &last = line[amount.mark - 1];
+    ReadLetter &point = line[amount.mark], &tens = line[amount.mark + 1], &ones = line[amount.mark + 2];
+    const float pitch = ones.startsWord ? step(last, tens) / 2 : step(tens, ones);
+    const int figure = std::max(tens.box.width(), ones.box.width()); // a 1 is narrow
+    const auto white_beside_point = [&](float fromFigure) {
+        return fromFigure - float(point.box.width() + figure) / 2;
+    };
+    if (has_no_room_for_space(line, amount) &&
+        (!point.startsWord || white_beside_point(step(last, point)) < space * pitch) &&
+        (!tens.startsWord || white_beside_point(step(point, tens)) < space * pitch) &&
+        (!ones.startsWord || float(ones.box.left - tens.box.right) < NARROW * space * pitch))
+        point.startsWord = tens.startsWord = ones.startsWord = false;
 }
 
 } // namespace
@@ -159,7 +154,9 @@ void join_typewritten_cells(std::vector<ReadZone> &zones)
     if (const float space = space_of_till(zones); space > 0)
         for (ReadZone &zone : zones)
             for (ReadLine &line : zone.lines)
-                join_cents(line, space);
+                for (size_t mark = 0; mark < line.size(); ++mark)
+                    if (const auto amount = amount_at(line, mark, {.spaces = true}))
+                        join_cents(line, *amount, space);
 }
 
 } // namespace reading
