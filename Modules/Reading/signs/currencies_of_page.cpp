@@ -9,6 +9,7 @@
 
 #include "chr.h"
 #include "figures/amounts.h"
+#include "print/print_shape.h"
 #include "print/zones.h"
 #include "signs/signs.h"
 
@@ -52,6 +53,23 @@ void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, Use
                             use(line, *currency);
 }
 
+// Narrow letters leave little of the strokes inside an M. The networks doubt what they see, and the ink still looks like that of others.
+bool may_be_m(const PageToRead &page, const std::vector<ReadZone> &zones, const ReadLetter &letter)
+{
+    constexpr float SURE = 99;  // per cent
+    constexpr float ALIKE = 52; // 13 to 49 on worn receipts; a clear H differs by 59
+    if (!is_any_of(letter, u"HN") || letter.confidence >= SURE)
+        return false;
+    const PrintShape shape = measure_shape(page.bits, letter.box);
+    const auto is_like = [&](const ReadLetter &other) {
+        return is_any_of(other, u"M") && difference(shape, measure_shape(page.bits, other.box)) <= ALIKE;
+    };
+    return std::ranges::any_of(zones, [&](const ReadZone &zone) {
+        return std::ranges::any_of(zone.lines,
+                                   [&](const ReadLine &line) { return std::ranges::any_of(line, is_like); });
+    });
+}
+
 std::u16string text_of(const ReadLine &line, const Currency &currency)
 {
     std::u16string text;
@@ -86,22 +104,27 @@ void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr size_t SHORTEST = 2; // "NO.15" is a number, also where an N stands before amounts
     constexpr size_t SEVERAL = 2;
-    std::map<std::u16string, size_t> amounts; // behind each currency
+    constexpr size_t NEARLY_ALL = 80;         // per cent
+    std::map<std::u16string, size_t> amounts; // behind each currency, also where its M is none
     std::set<std::u16string> known;           // those before one that was read well
+    size_t all = 0;
+    const auto meant = [&](const ReadLine &line, const Currency &currency) {
+        std::u16string text = text_of(line, currency);
+        if (text.size() == SHORTEST && may_be_m(page, zones, line[currency.amount.first - 1]))
+            text.back() = u'M';
+        return text;
+    };
     for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
         const std::u16string text = text_of(line, currency);
-        ++amounts[text];
+        ++amounts[meant(line, currency)];
+        all += text.size() >= SHORTEST;
         if (is_read_well(line, currency.amount))
             known.insert(text);
     });
-    const auto is_known_with_m = [&](std::u16string text) {
-        text.back() = u'M';
-        return text.size() == 2 && known.contains(text);
-    };
     for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
-        ReadLetter &last = line[currency.amount.first - 1];
-        if (is_any_of(last, u"HNWK") && is_known_with_m(text_of(line, currency)))
-            change(last, u'M');
+        if (const std::u16string usual = meant(line, currency);
+            usual != text_of(line, currency) && known.contains(usual) && 100 * amounts[usual] >= NEARLY_ALL * all)
+            change(line[currency.amount.first - 1], u'M');
         const std::u16string text = text_of(line, currency);
         if (text.size() < SHORTEST || line[currency.amount.first].startsWord || !known.contains(text))
             return;
