@@ -11,17 +11,52 @@ namespace {
 
 constexpr size_t NO_FIGURE = 10; // among the likelihoods
 
-// Amounts have no letters: "5.0U" and "G.00". "NO.15" is none.
-bool is_in_amount(const ReadLine &line, size_t i)
+// A number with cents in which one sign is no figure: "5.0U" and "G.00", but not "NO.15".
+std::optional<Amount> amount_with_letter(const ReadLine &line, size_t i)
 {
     const char16_t letter = I2U(line[i].code);
     const auto is_letter = [&](size_t place) { return place < line.size() && ChrIsAlpha(line[place].code); };
     for (const size_t mark : {i - 2, i - 1, i + 1})
         if (const auto amount = mark < line.size() ? amount_at(line, mark, {{&letter, 1}}) : std::nullopt;
-            amount && amount->first <= i)
-            return (line[amount->first].startsWord || !is_letter(amount->first - 1)) &&
-                   !(is_letter(amount->end()) && !line[amount->end()].startsWord);
-    return false;
+            amount && amount->first <= i) {
+            const bool isWord = (line[amount->first].startsWord || !is_letter(amount->first - 1)) &&
+                                !(is_letter(amount->end()) && !line[amount->end()].startsWord);
+            return isWord ? amount : std::nullopt;
+        }
+    return std::nullopt;
+}
+
+// Amounts stand below amounts, and "D.10" below the other headings of its book.
+class Columns {
+public:
+    explicit Columns(const std::vector<ReadZone> &zones)
+    {
+        for (const ReadZone &zone : zones)
+            for (const ReadLine &line : zone.lines)
+                for (size_t i = 0; i < line.size(); ++i)
+                    if (const auto amount = amount_at(line, i))
+                        amounts_.push_back(line[amount->end() - 1].box);
+                    else if (const auto other = is_figure(line[i]) ? std::nullopt : amount_with_letter(line, i))
+                        others_.push_back(line[other->end() - 1].box);
+    }
+
+    bool have_amounts(const Box &last) const { return count(amounts_, last) > count(others_, last); }
+
+private:
+    static long count(const std::vector<Box> &ends, const Box &last)
+    {
+        return std::ranges::count_if(ends,
+                                     [&](const Box &end) { return std::abs(end.right - last.right) < last.height(); });
+    }
+
+    std::vector<Box> amounts_, others_; // their last signs
+};
+
+// Amounts have no letters, but other numbers do; what came out as a sign is a figure in both.
+bool is_in_amount(const ReadLine &line, size_t i, const Columns &columns)
+{
+    const auto amount = amount_with_letter(line, i);
+    return amount && (!ChrIsAlpha(line[i].code) || columns.have_amounts(line[amount->end() - 1].box));
 }
 
 } // namespace
@@ -33,6 +68,7 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     constexpr float CLEARLY = 100;   // times as likely
     constexpr float LIKELIER = 3;    // is enough where the white says so, too
     const Box all{0, 0, page.bits.width(), page.bits.height()};
+    const Columns columns(zones);
     std::vector<ReadLetter *> doubtful;
     std::vector<Box> places;
     for (size_t zone = 0; zone < zones.size(); ++zone)
@@ -41,7 +77,7 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
                 for (size_t i = 0; i < line.size(); ++i) {
                     const Box &box = line[i].box;
                     if (line[i].confidence < SURE && box.height() >= LEAST_HEIGHT && common(box, all) == box &&
-                        (is_figure(line[i]) || is_in_amount(line, i))) {
+                        (is_figure(line[i]) || is_in_amount(line, i, columns))) {
                         doubtful.push_back(&line[i]);
                         places.push_back(box);
                     }
