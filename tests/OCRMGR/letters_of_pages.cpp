@@ -585,6 +585,13 @@ TEST_CASE("two thirds whose figures touch their stroke are no per cent")
     CHECK(page.text() == "Please add 25 2/3 lb. They measured 25% of all.");
 }
 
+TEST_CASE("a figure that is read anew is as doubtful as what tells it")
+{
+    const std::vector<LETTER> letters = ReadPage(QV_TEST_DATA "/blurred_figure.png").letters(); // 82.69
+    const auto five = std::ranges::find(letters, u'5', &LETTER::code);
+    CHECK((five == letters.end() || (five->doubt & LETTER_DOUBT_MASK) >= LETTER_DOUBT_SUSPECT));
+}
+
 TEST_CASE("an amount is doubtful where its fraction was taken for other figures, or overlooked")
 {
     const struct {

@@ -85,12 +85,15 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     const std::vector<FigureLikelihoods> seen = see_figures(page, places);
     const uint16_t zero = U2I(u'0'); // the others follow
     for (size_t i = 0; i < seen.size(); ++i) {
-        uint16_t &code = doubtful[i]->code;
-        const size_t read = is_figure(*doubtful[i]) ? size_t(code - zero) : NO_FIGURE;
+        ReadLetter &letter = *doubtful[i];
+        const size_t read = is_figure(letter) ? size_t(letter.code - zero) : NO_FIGURE;
         const size_t best = size_t(std::max_element(seen[i].begin(), seen[i].end()) - seen[i].begin());
         const float likelier = seen[i][best] / seen[i][read];
-        if (best != NO_FIGURE && (likelier > CLEARLY || (likelier > LIKELIER && open_figure(page, places[i]) == best)))
-            code = uint16_t(zero + best);
+        if (best == read || best == NO_FIGURE ||
+            !(likelier > CLEARLY || (likelier > LIKELIER && open_figure(page, places[i]) == best)))
+            continue;
+        letter.code = uint16_t(zero + best);
+        letter.confidence = std::min(letter.confidence, 100 * seen[i][best]);
     }
 }
 
