@@ -349,7 +349,7 @@ TEST_CASE("an amount behind a currency has no letters, and the currency is that 
 TEST_CASE("small points that grew end on the line, as no comma does")
 {
     constexpr int ROW = 40, TAIL = 3; // pixels
-    const std::vector<std::string> amounts = {"4,62", "11,23", "7.45", "4,50", "51.00"};
+    const std::vector<std::string> amounts = {"4,62", "11,23", "7.45", "4,50", "51.00", "20.10"};
     for (const bool haveGrown : {true, false}) {
         Sheet sheet(700, 300, 200);
         sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
@@ -366,4 +366,21 @@ TEST_CASE("small points that grew end on the line, as no comma does")
         }
         CHECK(ReadPage(sheet, true).text() == text);
     }
+}
+
+TEST_CASE("prices keep their commas beside hours with points, also where these lost their tails")
+{
+    constexpr int ROW = 40, TAIL = 3; // pixels
+    Sheet sheet(1200, 400, 200);
+    sheet.font(DEJAVU + "DejaVuSansMono.ttf", 8);
+    std::string text = "Open from 11.30 to 14.30 and from 17.45 to 21.30 each day";
+    write_at(sheet, 60, 60, text);
+    int y = 60;
+    for (const std::string number : {"4,50", "5,90", "14,80", "6,70"}) {
+        write_at(sheet, 60, y += ROW, "Soup");
+        for (int i = 0; i < int(number.size()); ++i)
+            write_at(sheet, 200 + 13 * i, y - (number[size_t(i)] == ',' ? TAIL : 0), number.substr(size_t(i), 1));
+        text += " Soup " + number;
+    }
+    CHECK(ReadPage(sheet, true).text() == text);
 }

@@ -29,6 +29,13 @@ std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread
     return first == mark || isSecond || hasMore ? std::nullopt : std::optional(amount);
 }
 
+bool is_in_sentence(const ReadLine &line, const Amount &amount)
+{
+    const size_t next = amount.end();
+    const auto is_dash = [](const ReadLetter &sign) { return sign.code == U2I(u'-') || sign.code == U2I(u'\u2013'); };
+    return next + 1 < line.size() && (ChrIsLower(line[next + 1].code) || is_dash(line[next]));
+}
+
 bool has_no_room_for_space(const ReadLine &line, const Amount &amount)
 {
     constexpr float WITH_SPACE = 2.5f; // steps from figure to figure

@@ -25,6 +25,9 @@ struct Misread {
 // The amount with this mark before its cents; "1.250.80" and "11.30.15" are none.
 std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread &misread = {});
 
+// "from 11.30 to 14.30": text goes on behind it. Hours are written so, and do not tell how a page writes its amounts.
+bool is_in_sentence(const ReadLine &line, const Amount &amount);
+
 // A till gives the point of "4. 00" no more room than a figure, where a space would have its own.
 bool has_no_room_for_space(const ReadLine &line, const Amount &amount);
 

@@ -144,6 +144,7 @@ bool is_money(const Number &number)
 // How the numbers of a page are written: how many have a point there, and how many a comma.
 struct Habits {
     size_t cents[2] = {}, thousands[2] = {};
+    size_t amounts[2] = {};   // of those with cents, those that stand in no sentence
     bool clearCommas = false; // whether any is surely none of the points
 };
 
@@ -154,7 +155,7 @@ bool is_on_page_of_points(const Number &number, const Habits &habits)
     constexpr size_t ENOUGH = 3;
     constexpr float SMALL = 22; // pixels
     return !habits.clearCommas && habits.cents[false] >= std::max(ENOUGH, habits.cents[true]) &&
-           figure_height(*number.line, number.marks[0]) >= SMALL;
+           habits.amounts[false] >= habits.amounts[true] && figure_height(*number.line, number.marks[0]) >= SMALL;
 }
 
 // As most do, if they are enough.
@@ -198,9 +199,10 @@ Habits habits_of(const std::vector<Number> &numbers)
     for (const Number &number : numbers) {
         if (number.marks.size() == 1) {
             const bool comma = number.mark(0).code == U2I(COMMA);
-            if (has_cents(number))
+            if (has_cents(number)) {
                 ++habits.cents[comma];
-            else if (has_thousands(number))
+                habits.amounts[comma] += !is_in_sentence(*number.line, {number.first, number.marks[0]});
+            } else if (has_thousands(number))
                 ++habits.thousands[comma];
         }
     }

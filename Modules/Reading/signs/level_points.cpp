@@ -55,28 +55,31 @@ std::optional<float> measure_depth(const Shades &shades, const ReadLine &line, s
 void read_level_points(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr float LEVEL = 0.05f, TAIL = 0.1f; // below the page's points, in heights of a figure
-    constexpr size_t ENOUGH = 2;
+    constexpr size_t ENOUGH = 2, MOST = 4;      // points; commas for each amount with a point
     struct Comma {
         ReadLetter *letter;
         float depth;
     };
     std::vector<Comma> commas;
-    std::vector<float> points; // how deep they are
+    std::vector<float> points;  // how deep they are
+    size_t amountsWith[2] = {}; // a point, a comma
     for (size_t zone = 0; zone < zones.size() && !page.shades.empty(); ++zone)
         if (!is_limited(page.jobs[zone].allowed))
             for (ReadLine &line : zones[zone].lines)
                 for (size_t i = 1; i < line.size(); ++i)
-                    if (const std::optional<float> depth =
-                            amount_at(line, i) ? measure_depth(page.shades, line, i) : std::nullopt) {
-                        if (line[i].code == U2I(u'.'))
-                            points.push_back(*depth);
-                        else
+                    if (const auto amount = amount_at(line, i)) {
+                        const std::optional<float> depth = measure_depth(page.shades, line, i);
+                        const bool isComma = line[i].code == U2I(u',');
+                        amountsWith[isComma] += !is_in_sentence(line, *amount);
+                        if (depth && isComma)
                             commas.push_back({&line[i], *depth});
+                        else if (depth)
+                            points.push_back(*depth);
                     }
-    if (points.size() < ENOUGH)
+    if (points.size() < ENOUGH || amountsWith[true] > MOST * amountsWith[false])
         return;
-    const float usual = lower_median(points);
-    if (std::ranges::any_of(commas, [=](const Comma &comma) { return comma.depth > usual + TAIL; }))
+    const float usual = lower_median(points); // commas that were taken for points reach far below the line
+    if (usual > LEVEL || std::ranges::any_of(commas, [=](const Comma &comma) { return comma.depth > usual + TAIL; }))
         return;
     for (const Comma &comma : commas)
         if (comma.depth <= usual + LEVEL)
