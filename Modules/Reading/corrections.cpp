@@ -18,7 +18,6 @@ namespace {
 bool always(const LineRead &) { return true; }
 bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
 bool all_letters_in_black(const LineRead &line) { return all_letters(line) && line.shades.empty(); }
-bool all_letters_in_grey(const LineRead &line) { return all_letters(line) && !line.shades.empty(); }
 bool signs(const LineRead &line) { return allows_signs(line.allowed); }
 // All of these are among the characters of the zone.
 template <char32_t... CHARACTERS>
@@ -49,7 +48,6 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_repeated_letters(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures); }},
-    {all_letters_in_grey, [](LineRead &l) { read_faint_points(l.letters, l.shades); }},
     {all_letters, [](LineRead &l) { read_stops_taken_for_figures(l.letters, l.read_figures); }},
     {all_letters, [](LineRead &l) { read_kerned_apostrophes(l.letters, l.ink, l.blobs); }},
     {all_letters, [](LineRead &l) { join_serifs(l.letters); }},
@@ -105,6 +103,7 @@ constexpr LineCorrection OF_A_LINE[] = {
 };
 
 constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
+    read_faint_points,
     compare_currencies,
     [](const PageToRead &, std::vector<ReadZone> &zones) { join_typewritten_cells(zones); },
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },

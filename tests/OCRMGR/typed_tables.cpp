@@ -324,6 +324,14 @@ TEST_CASE("points that a till hardly prints are read, but neither half a colon n
                 sheet.rule(letter.left, bottom - SIDE, SIDE, SIDE, PALE);
         }
     CHECK(ReadPage(sheet, true).text() == "Pump 04 21 at 16 35 Total 88.17 Paid 90.00 Change 1.83");
+
+    Sheet dusty(1500, 200, 200); // has no amounts
+    dusty.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+    dusty.write(U"Built in 1911, lot 31.17 went to the museum");
+    const SetLetter &speck = *std::ranges::find(dusty.letters, U'.', &SetLetter::unicode);
+    dusty.rule(speck.left, speck.top, speck.right - speck.left, speck.bottom - speck.top, 0);
+    dusty.rule(speck.left, speck.bottom - SIDE, SIDE, SIDE, PALE);
+    CHECK(ReadPage(dusty, true).text() == "Built in 1911, lot 31 17 went to the museum");
 }
 
 TEST_CASE("an amount behind a currency has no letters, and the currency is that of the page")

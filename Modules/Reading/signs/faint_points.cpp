@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "lines/shades.h"
+#include "figures/amounts.h"
 #include "medians.h"
+#include "print/zones.h"
 #include "signs/signs.h"
 
 namespace reading {
@@ -18,11 +19,12 @@ struct White {
     int around() const { return std::max(1, figure / 10); }
 };
 
-int ink_of(const Shades &shades, const PlacedLetter &letter)
+int ink_of(const PageToRead &page, const Box &letter)
 {
+    const Shades &shades = page.shades;
     const float by = shades.enlarged();
     std::vector<uint8_t> all;
-    for (const Run &run : letter.ink)
+    for (const Run &run : find_ink(page.bits, letter).runs)
         all.push_back(shades.line(std::min(
             int(float(run.y) / by),
             shades.page().bottom - 1))[std::min(int(float(run.left + run.right) / 2 / by), shades.page().right - 1)]);
@@ -116,32 +118,32 @@ bool is_in_place(const Spot &spot, int size, const White &white)
 }
 
 // Where a figure ends, above a point that touches its foot.
-int right_end(const PlacedLetter &figure)
+int right_end(const PageToRead &page, const Box &figure)
 {
     constexpr int FOOT = 5; // a fifth of the height
-    int end = figure.box.left;
-    for (const Run &run : figure.ink)
-        if (run.y < figure.box.bottom - figure.box.height() / FOOT)
-            end = std::max(end, run.right);
+    const Box area{figure.left, figure.top, figure.right, figure.bottom - figure.height() / FOOT};
+    int end = figure.left;
+    for (const Blob &blob : find_ink(page.bits, area).blobs)
+        end = std::max(end, blob.box.right);
     return end;
 }
 
 // The box of the point between two figures, in pixels of the black-and-white page; empty where there is none.
-Box find_point(const Shades &shades, const PlacedLetter &last, const PlacedLetter &next)
+Box find_point(const PageToRead &page, const Box &last, const Box &next)
 {
     constexpr float LEVEL = 0.12f;                   // of a figure's height
     constexpr float PALEST = 0.09f;                  // of the figures; what a JPEG leaves around them is paler
     constexpr int LEAST_ROOM = 4, LEAST_FIGURE = 10; // pixels
-    const float by = shades.enlarged(), height = float(std::max(last.box.height(), next.box.height()));
-    const White white = {int(std::ceil(float(right_end(last)) / by)), int(float(next.box.left) / by),
-                         int(float(std::max(last.box.top, next.box.top)) / by),
-                         int(std::lround(float(last.box.bottom + next.box.bottom) / 2 / by)),
-                         int(std::lround(height / by))};
-    if (float(std::abs(last.box.bottom - next.box.bottom)) > LEVEL * height || white.right - white.left < LEAST_ROOM ||
+    const Shades &shades = page.shades;
+    const float by = shades.enlarged(), height = float(std::max(last.height(), next.height()));
+    const White white = {int(std::ceil(float(right_end(page, last)) / by)), int(float(next.left) / by),
+                         int(float(std::max(last.top, next.top)) / by),
+                         int(std::lround(float(last.bottom + next.bottom) / 2 / by)), int(std::lround(height / by))};
+    if (float(std::abs(last.bottom - next.bottom)) > LEVEL * height || white.right - white.left < LEAST_ROOM ||
         white.figure < LEAST_FIGURE || white.left < white.figure || white.right + white.figure > shades.page().right ||
         white.foot + white.figure / 2 > shades.page().bottom)
         return {};
-    const Squares squares(shades, white, ink_of(shades, last));
+    const Squares squares(shades, white, ink_of(page, last));
     const Spot spot =
         find_spot(squares, white, white.foot - squares.size - white.around(), white.foot + white.around());
     if (!squares.is_ink(spot.darkness) || spot.darkness < PALEST || !is_in_place(spot, squares.size, white) ||
@@ -152,7 +154,7 @@ Box find_point(const Shades &shades, const PlacedLetter &last, const PlacedLette
 }
 
 // In "337" there is none.
-bool has_room_for_point(const std::vector<PlacedLetter> &line, size_t first)
+bool has_room_for_point(const ReadLine &line, size_t first)
 {
     constexpr float WIDER = 1.25f; // than from figure to figure
     const auto step = [&](size_t i) {
@@ -163,62 +165,72 @@ bool has_room_for_point(const std::vector<PlacedLetter> &line, size_t first)
 }
 
 // "01 44 55 10": a speck between two of them is dust.
-bool is_one_of_many(const std::vector<PlacedLetter> &line, size_t first, size_t start, size_t end)
+bool is_one_of_many(const ReadLine &line, size_t first, size_t start, size_t end)
 {
     constexpr float WIDER = 2; // than the room between both numbers; a 1 has some of its own
-    const float most = WIDER * float(gap(line[first - 1], line[first]));
+    const auto white_before = [&](size_t i) { return float(line[i].box.left - line[i - 1].box.right); };
     const auto stand_close = [&](size_t i) {
         return i > 0 && i < line.size() && is_figure(line[i - 1]) && is_figure(line[i]) &&
-               float(gap(line[i - 1], line[i])) <= most;
+               white_before(i) <= WIDER * white_before(first);
     };
     return stand_close(start) || stand_close(end);
 }
 
 // Whether the two figures from there on end an amount that has no point yet, nor a colon or a stroke, as times and dates.
-bool may_be_cents(const std::vector<PlacedLetter> &line, size_t first)
+bool may_be_cents(const ReadLine &line, size_t first)
 {
-    constexpr size_t CENTS = 2;
-    constexpr std::u32string_view OF_OTHERS = U".,:/-";
-    const size_t end = first + CENTS;
+    const auto is_of_others = [&](size_t i) {
+        return std::u16string_view(u".,:/-").find(I2U(line[i].code)) != std::u16string_view::npos;
+    };
+    const size_t end = first + Amount::CENTS;
     size_t start = first - 1;
-    while (start > 0 && !line[start].character.startsWord && is_figure(line[start - 1]))
+    while (start > 0 && !line[start].startsWord && is_figure(line[start - 1]))
         --start;
-    const bool isPart = start > 0 && !line[start].character.startsWord && is_any_of(line[start - 1], OF_OTHERS);
+    const bool isPart = start > 0 && !line[start].startsWord && is_of_others(start - 1);
     return end <= line.size() && is_figure(line[first - 1]) && is_figure(line[first]) && is_figure(line[first + 1]) &&
-           !line[first + 1].character.startsWord && !isPart && !is_one_of_many(line, first, start, end) &&
-           (end == line.size() || line[end].character.startsWord ||
-            (!is_figure(line[end]) && !is_any_of(line[end], OF_OTHERS)));
+           !line[first + 1].startsWord && !isPart && !is_one_of_many(line, first, start, end) &&
+           (end == line.size() || line[end].startsWord || (!is_figure(line[end]) && !is_of_others(end)));
 }
 
-// What touched it belongs to it alone.
-void take_out(const Box &point, PlacedLetter &figure)
+struct FaintPoint {
+    ReadLine *line;
+    size_t next; // the letter behind it
+    Box box;
+};
+
+void put_in(const PageToRead &page, const FaintPoint &faint)
 {
-    PlacedLetter rest{figure.character, {}, {}};
-    for (const Run &run : figure.ink)
-        if (run.y < point.top || run.y >= point.bottom || run.right <= point.left || run.left >= point.right)
-            rest.take(run);
-    if (!rest.ink.empty())
-        figure = std::move(rest);
+    constexpr float DOUBTFUL = 90; // per cent
+    ReadLetter &last = (*faint.line)[faint.next - 1], &next = (*faint.line)[faint.next];
+    ReadLetter point = last;
+    point.code = U2I(u'.');
+    point.box = faint.box;
+    point.confidence = std::min(DOUBTFUL, last.confidence);
+    point.others = {};
+    point.startsWord = next.startsWord = false;
+    last.box.right = std::min(last.box.right, std::max(right_end(page, last.box), faint.box.left)); // they may touch
+    faint.line->insert(faint.line->begin() + long(faint.next), point);
 }
 
 } // namespace
 
-void read_faint_points(std::vector<PlacedLetter> &line, const Shades &shades)
+void read_faint_points(const PageToRead &page, std::vector<ReadZone> &zones)
 {
-    constexpr float DOUBTFUL = 90; // per cent
-    for (size_t i = 1; i < line.size(); ++i) {
-        if (!may_be_cents(line, i) || !has_room_for_point(line, i))
-            continue;
-        const Box box = find_point(shades, line[i - 1], line[i]);
-        if (box.empty())
-            continue;
-        PlacedLetter point{{U'.', box, std::min(DOUBTFUL, line[i - 1].character.confidence), false}, {}, {}};
-        for (int y = box.top; y < box.bottom; ++y)
-            point.take({y, box.left, box.right});
-        line[i].character.startsWord = false;
-        take_out(box, line[i - 1]);
-        line.insert(line.begin() + long(i), std::move(point));
-    }
+    constexpr size_t FEWEST = 3; // amounts with a point; else it is dust
+    std::vector<FaintPoint> faint;
+    size_t others = 0;
+    for (size_t zone = 0; zone < zones.size() && !page.shades.empty(); ++zone)
+        if (!is_limited(page.jobs[zone].allowed))
+            for (ReadLine &line : zones[zone].lines)
+                for (size_t i = line.size(); i-- > 1;) {
+                    others += line[i].code == U2I(u'.') && amount_at(line, i);
+                    if (may_be_cents(line, i) && has_room_for_point(line, i))
+                        if (const Box box = find_point(page, line[i - 1].box, line[i].box); !box.empty())
+                            faint.push_back({&line, i, box});
+                }
+    if (faint.size() + others >= FEWEST)
+        for (const FaintPoint &point : faint) // those of a line from right to left
+            put_in(page, point);
 }
 
 } // namespace reading

@@ -5,7 +5,6 @@
 
 namespace reading {
 
-class Shades;
 struct PageToRead;
 struct ReadZone;
 
@@ -17,10 +16,6 @@ void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, cons
                            const ReadPlace &read);
 // 15.22 came out as 15822 in type that sets its letters far apart.
 void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPlace &read);
-
-// ---- faint_points.cpp ----
-// "88 17" for 88.17: points that are too pale or too small for the page's ink.
-void read_faint_points(std::vector<PlacedLetter> &line, const Shades &shades);
 
 // ---- commas_in_specks.cpp ----
 // Commas whose tail is a few specks, as find_faint_tails() leaves it: the models see full stops and colons.
@@ -106,6 +101,10 @@ void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones);
 // ---- commas_without_tails.cpp ----
 // Commas of black-and-white pages that came out as full stops, since their tails were too thin for the page.
 void read_lost_tails(const PageToRead &page, std::vector<ReadZone> &zones);
+
+// ---- faint_points.cpp ----
+// "88 17" for 88.17: points that are too pale or too small for the page's ink, among others.
+void read_faint_points(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- level_points.cpp ----
 // "4,50" for 4.50 in small grey print: what ends where its figures do is no comma.
