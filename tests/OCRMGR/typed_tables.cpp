@@ -211,6 +211,9 @@ TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentenc
     const std::string even = ReadPage(capitals).text();
     for (const char *const kept : {"ANCHOR 5.5 3 HARBOUR 8.5 7 GARDEN 4.5 6", "1998. 20 MEN"})
         CHECK_MESSAGE(even.find(kept) != even.npos, even);
+
+    const std::string list = ReadPage(QV_TEST_DATA "/listed_counts.png").text();
+    CHECK_MESSAGE(list.find("NO2. 40 WASHERS OF STEEL") != list.npos, list);
 }
 
 TEST_CASE("points that grew are no commas on a receipt that has none, in whatever column they stand")

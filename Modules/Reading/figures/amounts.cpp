@@ -1,5 +1,9 @@
 #include "figures/amounts.h"
 
+#include <algorithm>
+
+#include "chr.h"
+
 namespace reading {
 
 std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread &misread)
@@ -36,14 +40,17 @@ bool is_in_sentence(const ReadLine &line, const Amount &amount)
     return next + 1 < line.size() && (ChrIsLower(line[next + 1].code) || is_dash(line[next]));
 }
 
-bool has_no_room_for_space(const ReadLine &line, const Amount &amount)
+bool has_false_spaces(const ReadLine &line, const Amount &amount)
 {
     constexpr float WITH_SPACE = 2.5f; // steps from figure to figure
+    constexpr long LONGEST_CODE = 3;   // letters; a till prints that of the tax there
     const auto step = [&](size_t last, size_t next) {
         return float(line[next].box.left + line[next].box.right - line[last].box.left - line[last].box.right);
     };
     const size_t mark = amount.mark, tens = mark + 1, ones = mark + 2;
-    return step(mark - 1, tens) < WITH_SPACE * step(tens, ones);
+    const auto behind = line.begin() + long(amount.end());
+    const auto text = std::find_if_not(behind, line.end(), [](const ReadLetter &l) { return ChrIsAlpha(l.code); });
+    return step(mark - 1, tens) < WITH_SPACE * step(tens, ones) && text - behind <= LONGEST_CODE;
 }
 
 } // namespace reading

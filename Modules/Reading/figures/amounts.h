@@ -28,7 +28,8 @@ std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread
 // "from 11.30 to 14.30": text goes on behind it. Hours are written so, and do not tell how a page writes its amounts.
 bool is_in_sentence(const ReadLine &line, const Amount &amount);
 
-// A till gives the point of "4. 00" no more room than a figure, where a space would have its own.
-bool has_no_room_for_space(const ReadLine &line, const Amount &amount);
+// "4. 00" and "4.0 0": a till gives the point no more room than a figure, where a space would have its own. But "2. 40 WASHERS" stands
+// in a list.
+bool has_false_spaces(const ReadLine &line, const Amount &amount);
 
 } // namespace reading

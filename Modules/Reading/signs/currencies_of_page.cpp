@@ -88,7 +88,7 @@ bool is_read_well(const ReadLine &line, const Amount &amount)
 void join_cents(ReadLine &line, const Amount &amount)
 {
     ReadLetter &tens = line[amount.mark + 1], &ones = line[amount.mark + 2];
-    if (ones.box.left - tens.box.right < tens.box.height() && has_no_room_for_space(line, amount))
+    if (ones.box.left - tens.box.right < tens.box.height() && has_false_spaces(line, amount))
         tens.startsWord = ones.startsWord = false;
 }
 

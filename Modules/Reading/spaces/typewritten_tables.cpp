@@ -131,7 +131,7 @@ void join_cents(ReadLine &line, const Amount &amount, float space)
     const auto white_beside_point = [&](float fromFigure) {
         return fromFigure - float(point.box.width() + figure) / 2;
     };
-    if (has_no_room_for_space(line, amount) &&
+    if (has_false_spaces(line, amount) &&
         (!point.startsWord || white_beside_point(step(last, point)) < space * pitch) &&
         (!tens.startsWord || white_beside_point(step(point, tens)) < space * pitch) &&
         (!ones.startsWord || float(ones.box.left - tens.box.right) < NARROW * space * pitch))
