@@ -6,7 +6,7 @@
 
 namespace reading {
 
-std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread &misread)
+std::optional<Amount> amount_at(std::span<const ReadLetter> line, size_t mark, const Misread &misread)
 {
     const auto is_mark = [&](size_t i) { return line[i].code == U2I(u'.') || line[i].code == U2I(u','); };
     const auto is_part = [&](size_t i) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "print/zones.h"
@@ -23,7 +24,7 @@ struct Misread {
 };
 
 // The amount with this mark before its cents; "1.250.80" and "11.30.15" are none.
-std::optional<Amount> amount_at(const ReadLine &line, size_t mark, const Misread &misread = {});
+std::optional<Amount> amount_at(std::span<const ReadLetter> line, size_t mark, const Misread &misread = {});
 
 // "from 11.30 to 14.30": text goes on behind it. Hours are written so, and do not tell how a page writes its amounts.
 bool is_in_sentence(const ReadLine &line, const Amount &amount);
