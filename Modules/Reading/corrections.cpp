@@ -106,6 +106,7 @@ constexpr void (*OF_A_PAGE[])(const PageToRead &, std::vector<ReadZone> &) = {
     read_faint_points,
     compare_currencies,
     read_codes_behind_amounts,
+    read_unit_prices,
     [](const PageToRead &, std::vector<ReadZone> &zones) { join_typewritten_cells(zones); },
     [](const PageToRead &page, std::vector<ReadZone> &zones) { read_old_figures(page.jobs, zones); },
     read_faded_fours,

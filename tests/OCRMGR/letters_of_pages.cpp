@@ -854,6 +854,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"touching_figures.png", "TOTAL 30.73 TOTAL 21.48 TOTAL 12.48"},
         {"lettered_headings.png", "D.10 Dams along the river D.11 Ditches and drains"}, // 0.10
         {"tax_codes.png", "BREAD 23.69SR MILK 41.59SR SOAP 8.74ZR"},                    // 8.742R
+        {"unit_prices.png", "14PCS @29.72 16 PCS @47.16"},                              // 047.16
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
         {"calls.png", "ruleset() white() quality()"},
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},

@@ -65,6 +65,10 @@ void read_dollars(std::vector<PlacedLetter> &line);
 // "RH4.50" for RM4.50, and "RMO.50" for RM0.50, as the page's other amounts tell.
 void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones);
 
+// ---- unit_prices.cpp ----
+// "617.90" and "089.21" for @17.90 and @89.21, where other amounts of the page have such a sign.
+void read_unit_prices(const PageToRead &page, std::vector<ReadZone> &zones);
+
 // ---- paragraph_signs.cpp ----
 // "\u00A7 1" comes out as "8 1" or "$1"; and an S or a 5 as a paragraph sign.
 void read_paragraph_signs(std::vector<PlacedLetter> &line);
