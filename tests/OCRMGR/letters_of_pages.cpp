@@ -904,6 +904,21 @@ TEST_CASE("lines whose letters touch are read apart")
     CHECK(page.text() == "playing my big game with the old ball");
 }
 
+TEST_CASE("rows that nearly touch are read apart")
+{
+    Sheet sheet(900, 400, 300);
+    sheet.font(URW + "NimbusSans-Bold.otf", 10);
+    int baseline = 100;
+    for (const char32_t *row :
+         {U"BOSTON 4588 35.55", U"LISBON 2741 19.12", U"GENEVA 9334 36.48", U"DENVER 7812 46.28"}) {
+        sheet.move(100, baseline);
+        sheet.write(row);
+        baseline += 34; // a capital is 30 pixels high
+    }
+    const ReadPage page(sheet);
+    CHECK(page.text() == "BOSTON 4588 35.55 LISBON 2741 19.12 GENEVA 9334 36.48 DENVER 7812 46.28");
+}
+
 TEST_CASE("a closing quotation mark stays in its line, however close the tails above it are")
 {
     Sheet sheet(1300, 500, 300);

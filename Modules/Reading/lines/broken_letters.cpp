@@ -12,7 +12,8 @@
 namespace reading {
 namespace {
 
-constexpr int NEAR = 8; // parts of a letter's height between its pieces
+constexpr int NEAR = 8;   // parts of a letter's height between its pieces
+constexpr int WIDEST = 8; // times as wide as the letters are high: several that touch
 
 int highest_of(int height) { return height + height / 10; }
 
@@ -53,7 +54,6 @@ struct Letters {
 // Gaps of more than `near` rows are closed where the letter stays within `highest`.
 Letters join_pieces(const Ink &ink, int near, int far, int highest, int deepest = 1)
 {
-    constexpr int WIDEST = 8; // times as wide as the letters are high: several that touch
     std::vector<Blob> wholes = ink.blobs;
     JoinedNumbers groups(wholes.size());
     for (const Gap &gap : find_gaps(ink, deepest, far, WIDEST * std::max(far, highest))) {
@@ -110,11 +110,34 @@ bool are_many_broken(const Letters &letters, int height)
     return broken >= FEWEST && MANY * broken > all && letters.homes.size() < size_t(DUST * all);
 }
 
-// Which letters stand in words, or amounts, that are broken for the greater part, while the rest of the text is whole.
-std::vector<bool> letters_of_broken_words(const Letters &letters, int height)
+// Letters across which a line of the print is missing. Two rows that nearly touch look like them, but mostly have others as near
+// above or below them. Of several rows of small print beside large letters, each is lower than the larger half of a letter.
+std::vector<bool> find_cut_letters(const Letters &letters, int near, int height)
+{
+    constexpr float HALF = 0.4f; // of a letter's height has its highest piece at least
+    constexpr float MARK = 0.7f; // of a letter's ink is in its largest piece where the others are a dot or an accent
+    const auto isRow = [](const Blob &other, const Blob &letter) { // rather than a mark, or the stroke of a pen
+        return 3 * other.box.height() >= letter.box.height() && other.box.height() <= 2 * letter.box.height();
+    };
+    const std::vector<Blob> &wholes = letters.wholes.blobs;
+    std::vector<bool> isCut(wholes.size());
+    for (size_t i = 0; i < wholes.size(); ++i)
+        isCut[i] = is_broken(letters, i) && float(letters.pieces[i]) > HALF * float(wholes[i].box.height()) &&
+                   float(letters.areas[i]) < MARK * float(wholes[i].area);
+    for (const Gap &gap : find_gaps(letters.wholes, near, near, WIDEST * height)) {
+        const Blob &above = wholes[gap.above], &below = wholes[gap.below];
+        if (isRow(below, above))
+            isCut[gap.above] = false;
+        if (isRow(above, below))
+            isCut[gap.below] = false;
+    }
+    return isCut;
+}
+
+// Which letters stand in words, or amounts, that are cut for the greater part, while the rest of the text is whole.
+std::vector<bool> letters_of_cut_words(const Letters &letters, const std::vector<bool> &isCut, int height)
 {
     constexpr int FEWEST = 2;     // letters
-    constexpr float MARK = 0.7f;  // of a letter's ink is in its largest piece where the others are a dot or an accent
     constexpr float NEXT = 0.8f;  // heights of a letter: there may be a point between two figures
     constexpr float WIDE = 0.45f; // heights: a colon is narrower
     const std::vector<Blob> &wholes = letters.wholes.blobs;
@@ -134,14 +157,14 @@ std::vector<bool> letters_of_broken_words(const Letters &letters, int height)
                 words.join(order[i], order[next]);
         }
     }
-    std::vector<int> all(wholes.size()), broken(wholes.size());
+    std::vector<int> all(wholes.size()), cut(wholes.size());
     for (const uint32_t i : order) {
         ++all[words.find(i)];
-        broken[words.find(i)] += is_broken(letters, i) && float(letters.areas[i]) < MARK * float(wholes[i].area);
+        cut[words.find(i)] += isCut[i];
     }
     std::vector<bool> found(wholes.size());
     for (const uint32_t i : order)
-        found[i] = all[words.find(i)] >= FEWEST && 2 * broken[words.find(i)] >= all[words.find(i)];
+        found[i] = all[words.find(i)] >= FEWEST && 2 * cut[words.find(i)] >= all[words.find(i)];
     return found;
 }
 
@@ -166,19 +189,22 @@ void join_blobs(Ink &ink, const std::vector<uint32_t> &homes)
     }
 }
 
-// Joins the letters of words that are broken for the greater part.
-void join_broken_words(Ink &ink, int height)
+// Joins the letters of words that are cut for the greater part. Where rows nearly touch, `height` is that of several: no letter is
+// much higher than those that are whole, of which most may be small ones.
+void join_cut_words(Ink &ink, int height)
 {
+    constexpr float CAPITAL = 1.7f; // heights of a small letter at most
+    height = std::min(height, int(CAPITAL * float(typical_height(ink))));
     const int near = 1 + height / NEAR;
     const Letters letters = join_pieces(ink, -near - 1, near, highest_of(height), near);
-    const std::vector<bool> isBroken = letters_of_broken_words(letters, height);
-    if (std::ranges::find(isBroken, true) == isBroken.end())
+    const std::vector<bool> isJoined = letters_of_cut_words(letters, find_cut_letters(letters, near, height), height);
+    if (std::ranges::find(isJoined, true) == isJoined.end())
         return;
-    std::vector<uint32_t> homes(ink.blobs.size()), first(isBroken.size(), UINT32_MAX);
+    std::vector<uint32_t> homes(ink.blobs.size()), first(isJoined.size(), UINT32_MAX);
     for (uint32_t i = 0; i < homes.size(); ++i) {
         uint32_t &letter = first[letters.homes[i]];
         letter = std::min(letter, i);
-        homes[i] = isBroken[letters.homes[i]] ? letter : i;
+        homes[i] = isJoined[letters.homes[i]] ? letter : i;
     }
     join_blobs(ink, homes);
 }
@@ -199,7 +225,7 @@ void join_broken_letters(Ink &ink)
         join_blobs(ink, join_pieces(ink, near, height / FAR, highest_of(height)).homes);
         return;
     }
-    join_broken_words(ink, height);
+    join_cut_words(ink, height);
 }
 
 } // namespace reading
