@@ -89,7 +89,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, [](LineRead &l) { read_colons_between_figures(l.letters); }},
     // Then what is told beside letters that are right.
     {takes<U'_'>, [](LineRead &l) { read_underscores(l.letters, l.page); }},
-    {all_letters, [](LineRead &l) { correct_accents(l.letters); }},
+    {all_letters, [](LineRead &l) { correct_accents(l.letters, l.languages); }},
     {all_letters, [](LineRead &l) { read_fractions(l.letters, l.ink, l.blobs, l.read_figures, l.read_part); }},
     {always, [](LineRead &l) { doubt_signs_without_ring(l.letters); }},
     {all_letters, [](LineRead &l) { read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures); }},

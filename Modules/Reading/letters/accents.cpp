@@ -6,6 +6,7 @@
 #include "letters/letters.h"
 #include "medians.h"
 #include "print/ink_rows.h"
+#include "readers/languages.h"
 
 namespace reading {
 namespace {
@@ -142,8 +143,9 @@ bool hang_together(const PlacedLetter &last, const PlacedLetter &next)
     return std::ranges::count_if(last.ink, touches) > SERIF;
 }
 
-// The lower half of an e is open on its right; "Rösti" comes out as "Rësti", "Gastón" as "Gastén".
-void tell_round_letter(PlacedLetter &letter)
+// The lower half of an e is open on its right; "Rösti" comes out as "Rësti", "Gastón" as "Gastén". A model that has learnt
+// the accented e knows better: a typewriter fills that of "café".
+void tell_round_letter(PlacedLetter &letter, const std::string &languages)
 {
     constexpr float CLOSED = 0.8f; // of the width
     constexpr std::u32string_view OPEN = U"èéêë", ROUND = U"òóôö";
@@ -153,7 +155,8 @@ void tell_round_letter(PlacedLetter &letter)
     const Parts parts = parts_of(letter);
     const size_t height = parts.body.size();
     const auto reaches = [&](const InkRow &row) { return float(row.right) >= CLOSED * float(letter.box.width()); };
-    if (height > 0 && std::ranges::all_of(parts.body.subspan(height * 3 / 5, height / 5 + 1), reaches))
+    if (height > 0 && std::ranges::all_of(parts.body.subspan(height * 3 / 5, height / 5 + 1), reaches) &&
+        !has_accented_letter(languages, letter.character.code))
         letter.character.code = ROUND[place];
 }
 
@@ -228,7 +231,7 @@ void read_cedillas(std::vector<PlacedLetter> &line)
 
 } // namespace
 
-void correct_accents(std::vector<PlacedLetter> &line)
+void correct_accents(std::vector<PlacedLetter> &line, const std::string &languages)
 {
     constexpr float HIGHER = 1.12f; // than most capitals; else it is the tip of a broken one
     join_halves(line);
@@ -239,7 +242,7 @@ void correct_accents(std::vector<PlacedLetter> &line)
         if (code < U'A' || code > U'Z' || float(letter.box.height()) > HIGHER * tall)
             correct_accent(letter);
         read_two_dots(letter);
-        tell_round_letter(letter);
+        tell_round_letter(letter, languages);
     }
 }
 

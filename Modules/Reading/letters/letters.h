@@ -47,7 +47,7 @@ void read_listed_initials(const PageToRead &page, std::vector<ReadZone> &zones);
 // ---- accents.cpp ----
 // Which accent a letter has. The ink tells them apart, the models by the words they know: an English one reads "gruyére", a
 // Dutch one "ingrediénten".
-void correct_accents(std::vector<PlacedLetter> &line);
+void correct_accents(std::vector<PlacedLetter> &line, const std::string &languages);
 
 // ---- low_capitals.cpp ----
 // Small letters that look like their capitals: "stations" comes out as "Stations", and "one" as "One". Their height tells.

@@ -85,6 +85,21 @@ std::vector<std::string> single_models(const std::string &names)
     return models;
 }
 
+bool has_accented_letter(const std::string &names, char32_t letter)
+{
+    const std::vector<std::string> models = single_models(names);
+    for (int i = 0; i < ZOV_LANGUAGES; ++i) {
+        LANGINFO language;
+        if (!MODELS[i] || std::ranges::find(models, MODELS[i]) == models.end() ||
+            ChrGetLanguageInfo(i, &language) != ZOV_OK)
+            continue;
+        for (const uint16_t *own = language.letters; *own; ++own)
+            if (*own == U2I(char16_t(letter)))
+                return true;
+    }
+    return false;
+}
+
 std::string missing_languages(const uint32_t *languages)
 {
     std::string missing;

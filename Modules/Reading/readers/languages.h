@@ -11,6 +11,9 @@ namespace reading {
 std::string model_names(const uint32_t *languages);
 std::vector<std::string> single_models(const std::string &names);
 
+// Whether one of these models has learnt an accented letter, because its language has it.
+bool has_accented_letter(const std::string &names, char32_t letter);
+
 // The enabled languages that cannot be read here, each with the package of its model: "Finnish (tesseract-ocr-fin)".
 // None when not even English is found: the library may know another place for its models.
 std::string missing_languages(const uint32_t *languages);
