@@ -85,8 +85,9 @@ bool belongs(const Parts &parts)
            std::abs(float(above.left + above.right - below.left - below.right)) <= 2 * BESIDE * width;
 }
 
-// Of an accented letter only the commonest accents are told anew: for the others the model had its reasons.
-void correct_accent(PlacedLetter &letter)
+// Of an accented letter only the commonest accents are told anew: for the others the model had its reasons. One that has learnt
+// an "à" sees that there is something above a plain "a"; what its language lacks there is dust.
+void correct_accent(PlacedLetter &letter, const std::string &languages)
 {
     char32_t &code = letter.character.code;
     const auto row = std::ranges::find_if(LETTERS, [=](std::u32string_view all) { return all.find(code) != all.npos; });
@@ -97,8 +98,12 @@ void correct_accent(PlacedLetter &letter)
         return;
     const Parts parts = parts_of(letter);
     const Accent accent = accent_of(parts.accent, float(letter.box.height()));
-    if (accent != ACCENTS && (known == 0 ? belongs(parts) : known <= COMMONEST && size_t(accent) < COMMONEST))
-        code = (*row)[size_t(accent) + 1];
+    if (accent == ACCENTS || !(known == 0 ? belongs(parts) : known <= COMMONEST && size_t(accent) < COMMONEST))
+        return;
+    const char32_t accented = (*row)[size_t(accent) + 1];
+    const auto has_learnt = [&](char32_t other) { return has_accented_letter(languages, other); };
+    if (known > 0 || has_learnt(accented) || std::ranges::none_of(row->substr(1), has_learnt))
+        code = accented;
 }
 
 // Two dots above what is no letter with an accent: "naïve" comes out without them, and "Köll" as "K6ll". Those of an i
@@ -174,7 +179,7 @@ bool is_numeral(const std::vector<PlacedLetter> &line, size_t letter)
 }
 
 // Models that don't know them read "Miiller" and "Sefior". An f has no white row.
-void join_halves(std::vector<PlacedLetter> &line)
+void join_halves(std::vector<PlacedLetter> &line, const std::string &languages)
 {
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
@@ -187,7 +192,7 @@ void join_halves(std::vector<PlacedLetter> &line)
         whole.box.add(next.box);
         whole.ink.insert(whole.ink.end(), next.ink.begin(), next.ink.end());
         whole.character.code = mayBeU ? U'u' : U'n';
-        correct_accent(whole);
+        correct_accent(whole, languages);
         if (whole.character.code != (mayBeU ? U'\u00FC' : U'\u00F1'))
             continue;
         last = std::move(whole);
@@ -234,13 +239,13 @@ void read_cedillas(std::vector<PlacedLetter> &line)
 void correct_accents(std::vector<PlacedLetter> &line, const std::string &languages)
 {
     constexpr float HIGHER = 1.12f; // than most capitals; else it is the tip of a broken one
-    join_halves(line);
+    join_halves(line, languages);
     read_cedillas(line);
     const float tall = tall_height(line);
     for (PlacedLetter &letter : line) {
         const char32_t code = letter.character.code;
         if (code < U'A' || code > U'Z' || float(letter.box.height()) > HIGHER * tall)
-            correct_accent(letter);
+            correct_accent(letter, languages);
         read_two_dots(letter);
         tell_round_letter(letter, languages);
     }
