@@ -216,6 +216,37 @@ TEST_CASE("a till's amounts are whole on a receipt that is not flat, and sentenc
     CHECK_MESSAGE(list.find("NO2. 40 WASHERS OF STEEL") != list.npos, list);
 }
 
+TEST_CASE("numbers that a typewriter lists are no amounts, nor are the pages of an index")
+{
+    Sheet list(1200, 400, 200);
+    list.font(DEJAVU + "DejaVuSansMono.ttf", 10);
+    std::string text;
+    for (const std::u32string line : {U"8. 9 3/4 planks of pine from the market", U"9. 3 1/2 cups of white varnish",
+                                      U"Ordered on May 12, 8 3/4 hours before noon"}) {
+        list.write(line);
+        list.newline();
+        text += (text.empty() ? "" : " ") + ascii(line);
+    }
+    CHECK(ReadPage(list).text() == text);
+
+    Sheet index(1200, 400, 200);
+    text.clear();
+    const std::u32string entries[][2] = {{U"lantern village ", U"18, 22, 30, 36, 50"},
+                                         {U"captain harbour ", U"17, 20, 53, 88"},
+                                         {U"energy transport ", U"72, 76"},
+                                         {U"orchard summer ", U"13, 33, 37"},
+                                         {U"kitchen window ", U"24, 58, 67, 68"}};
+    for (const auto &[entry, pages] : entries) {
+        index.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+        index.write(entry);
+        index.font(URW + "NimbusSans-Regular.otf", 11);
+        index.write(pages);
+        index.newline();
+        text += (text.empty() ? "" : " ") + ascii(entry + pages);
+    }
+    CHECK(ReadPage(index).text() == text);
+}
+
 TEST_CASE("points that grew are no commas on a receipt that has none, in whatever column they stand")
 {
     constexpr int SIGN = 25, ROW = 60, TAIL = 6;

@@ -123,7 +123,7 @@ float space_of_till(const std::vector<ReadZone> &zones)
 // would have a place of its own, and be as wide as others: capitals and italics of other print may stand as evenly as a till's.
 void join_cents(ReadLine &line, const Amount &amount, float space)
 {
-    constexpr float NARROW = 0.75f; // of a space, between figures
+    constexpr float EVEN = 1.15f; // steps at most; in "9. 3 1/2 cups" it is one and a third from the 3 to the 1
     const ReadLetter &last = line[amount.mark - 1];
     ReadLetter &point = line[amount.mark], &tens = line[amount.mark + 1], &ones = line[amount.mark + 2];
     const float pitch = ones.startsWord ? step(last, tens) / 2 : step(tens, ones);
@@ -134,8 +134,25 @@ void join_cents(ReadLine &line, const Amount &amount, float space)
     if (has_false_spaces(line, amount) &&
         (!point.startsWord || white_beside_point(step(last, point)) < space * pitch) &&
         (!tens.startsWord || white_beside_point(step(point, tens)) < space * pitch) &&
-        (!ones.startsWord || float(ones.box.left - tens.box.right) < NARROW * space * pitch))
+        (!ones.startsWord || step(tens, ones) < EVEN * pitch))
         point.startsWord = tens.startsWord = ones.startsWord = false;
+}
+
+// "13, 33, 34" in an index, whose other print may be as even as a till's.
+bool has_lists_of_numbers(const std::vector<ReadZone> &zones)
+{
+    const auto is_comma = [](const ReadLetter &letter) { return letter.code == U2I(u','); };
+    const auto is_list = [&](const ReadLine &line, size_t comma) {
+        const auto amount = is_comma(line[comma]) ? amount_at(line, comma, {.spaces = true}) : std::nullopt;
+        const size_t next = amount ? amount->end() : line.size();
+        return next + 1 < line.size() && is_comma(line[next]) && is_figure(line[next + 1]);
+    };
+    for (const ReadZone &zone : zones)
+        for (const ReadLine &line : zone.lines)
+            for (size_t i = 0; i < line.size(); ++i)
+                if (is_list(line, i))
+                    return true;
+    return false;
 }
 
 } // namespace
@@ -151,7 +168,7 @@ void join_typewritten_cells(std::vector<ReadZone> &zones)
                     line[j].startsWord = false;
         }
     }
-    if (const float space = space_of_till(zones); space > 0)
+    if (const float space = space_of_till(zones); space > 0 && !has_lists_of_numbers(zones))
         for (ReadZone &zone : zones)
             for (ReadLine &line : zone.lines)
                 for (size_t mark = 0; mark < line.size(); ++mark)
