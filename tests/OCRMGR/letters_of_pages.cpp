@@ -852,6 +852,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"open_five.png", "15/06/2018"},
         {"soft_figures.png", "TOTAL 13.53 TOTAL 38.28 TOTAL 21.53"},
         {"touching_figures.png", "TOTAL 30.73 TOTAL 21.48 TOTAL 12.48"},
+        {"figure_beside_its_ink.png", "373,00"},                                        // 373,000
         {"lettered_headings.png", "D.10 Dams along the river D.11 Ditches and drains"}, // 0.10
         {"tax_codes.png", "BREAD 23.69SR MILK 41.59SR SOAP 8.74ZR"},                    // 8.742R
         {"unit_prices.png", "14PCS @29.72 16 PCS @47.16"},                              // 047.16

@@ -81,10 +81,18 @@ std::vector<ReadLetter> parted(const PageToRead &page, const ReadLetter &letter,
     return two;
 }
 
+constexpr float LEAST = 1.5f, MOST = 2.6f; // usual widths of one that has the ink of two
+
+// A network of lines may also put a figure beside its ink, and the next one has it then: nothing was passed over.
+bool lacks_ink(const ReadLetter &figure, const Box &next, float usual)
+{
+    return float(figure.box.width()) >= LEAST * usual ||
+           2 * float(overlap(figure.box.left, figure.box.right, next.left, next.right)) >= usual;
+}
+
 void read_line(const PageToRead &page, ReadLine &line)
 {
-    constexpr int LEAST_HEIGHT = 12;           // pixels
-    constexpr float LEAST = 1.5f, MOST = 2.6f; // usual widths
+    constexpr int LEAST_HEIGHT = 12; // pixels
     const Box all{0, 0, page.bits.width(), page.bits.height()};
     for (size_t i = 0; i < line.size(); ++i) {
         const Box box = line[i].box;
@@ -93,7 +101,8 @@ void read_line(const PageToRead &page, ReadLine &line)
         if (!is_figure(line[i]) || !(begins || ends) || box.height() < LEAST_HEIGHT || common(box, all) != box)
             continue;
         const float width = float(box.width()), usual = float(usual_width(line, i));
-        if (width < LEAST * usual || width > MOST * usual)
+        if (width < LEAST * usual || width > MOST * usual || (!begins && lacks_ink(line[i - 1], box, usual)) ||
+            (!ends && lacks_ink(line[i + 1], box, usual)))
             continue;
         if (const std::vector<ReadLetter> two = parted(page, line[i], begins, ends); !two.empty()) {
             line[i] = two[0];
