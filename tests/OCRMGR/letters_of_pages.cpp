@@ -853,6 +853,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"soft_figures.png", "TOTAL 13.53 TOTAL 38.28 TOTAL 21.53"},
         {"touching_figures.png", "TOTAL 30.73 TOTAL 21.48 TOTAL 12.48"},
         {"figure_beside_its_ink.png", "373,00"},                                        // 373,000
+        {"thin_fives.png", "55.0295"},                                                  // 65.0296
+        {"narrow_three.png", "35.61"},                                                  // 55.61
         {"lettered_headings.png", "D.10 Dams along the river D.11 Ditches and drains"}, // 0.10
         {"tax_codes.png", "BREAD 23.69SR MILK 41.59SR SOAP 8.74ZR"},                    // 8.742R
         {"unit_prices.png", "14PCS @29.72 16 PCS @47.16"},                              // 047.16
@@ -878,6 +880,12 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         for (const LETTER &letter : page.letters())
             CHECK((letter.style & LETTER_STYLE_ITALIC) == 0);
     }
+}
+
+TEST_CASE("a 4 whose thin strokes are pale is no 1")
+{
+    const std::string text = ReadPage(QV_TEST_DATA "/pale_fours.png").text();
+    CHECK_MESSAGE(text.find("9.594,00") != text.npos, text);
 }
 
 TEST_CASE("a point is none of the commas that other pages have")
