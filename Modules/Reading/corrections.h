@@ -12,8 +12,9 @@
 //
 // Stops, dashes and tails that are faint are looked for before anything is read: lines/lines.h. How the picture of a line is made
 // stands in readers/line_picture.h, what is read once more in readers/second_look.h, and which words the dictionary prefers in
-// readers/listed_words.h. The networks prefer such words as well, so look first at what reaches correct_line(). Tests read drawn
-// lines: tests/OCRMGR/letters_of_pages.cpp, and lists.cpp, old_print.cpp and typed_tables.cpp beside it.
+// readers/listed_words.h. The networks prefer such words as well, so look first at what reaches correct_line():
+// bench_letter_corrections shows it, and what each correction changed. Tests read drawn lines:
+// tests/OCRMGR/letters_of_pages.cpp, and lists.cpp, old_print.cpp and typed_tables.cpp beside it.
 #pragma once
 
 #include <functional>
