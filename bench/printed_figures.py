@@ -2,14 +2,17 @@
 """printed_figures.py PACKAGES: teaches the network of Modules/Reading/figures/figure_network.cpp the figures of hundreds of typefaces.
 
 PACKAGES is a folder for the Debian packages with the typefaces, which are fetched once. Half of the pages are set in dots, as tills
-print. They are drawn clear, pale, worn, burnt, soft, noisy, black and white; a fifth of the typefaces is kept for the test. Takes ten
-minutes on eight cores. Needs python3-torch, python3-scipy and python3-pil; numpy is much faster with libopenblas0.
+print. They are drawn clear, pale, worn, burnt, soft, noisy, black and white; a fifth of the typefaces is kept for the test. A network
+that reads fewer of these than the one that stands there does not replace it. Takes ten minutes on eight cores. Needs python3-torch,
+python3-scipy and python3-pil; numpy is much faster with libopenblas0.
 """
 import gzip
 import io
+import re
 import struct
 import sys
 from concurrent.futures import ProcessPoolExecutor
+from itertools import islice
 from pathlib import Path
 
 import numpy
@@ -311,6 +314,22 @@ def learn(looks, kinds, test):
     return network
 
 
+def known():
+    """The network that stands there."""
+    network = Network()
+    units = iter(re.findall(r'{(.+), "(.+)"}', TARGET.read_text()))
+    with torch.no_grad():
+        for layer in network.layers:
+            rows = [float(scale) * numpy.frombuffer(bytes.fromhex(weights), numpy.int8) for scale, weights in islice(units, len(layer.bias))]
+            rows = torch.from_numpy(numpy.stack(rows))
+            weights = rows[:, :-1]
+            if layer.weight.dim() == 4:
+                weights = weights.unflatten(1, (3, 3, -1)).permute(0, 3, 1, 2)
+            layer.weight.copy_(weights)
+            layer.bias.copy_(rows[:, -1])
+    return network
+
+
 def write(network):
     """A line for each unit: its scale, and its weights as bytes from -127 to 127, the last for 1."""
     lines = ["// Made by bench/printed_figures.py."]
@@ -333,7 +352,13 @@ def main(folder):
         return kinds[0] + kinds[1] * round(len(kinds[0]) / len(kinds[1]))
 
     test = examples(chosen(True), range(PAGES, PAGES + 150))
-    write(learn(*examples(chosen(False), range(PAGES)), test))
+    torch.manual_seed(1)
+    network = learn(*examples(chosen(False), range(PAGES)), test)
+    new, old = (sum(right(each, *test)) / 2 for each in (network, known()))
+    print(f"right on average {new:.4f}, of the network that stands there {old:.4f}")
+    if new < old:
+        sys.exit("It stays.")
+    write(network)
 
 
 if __name__ == "__main__":

@@ -12,6 +12,8 @@
 //   around_text  What is no letter: the cells of tables, frames, boxes to tick, leaders, drawings. It is taken out of a zone
 //                before its lines are found, and put back when they are read: around_text/around_text.h.
 //
+// A line in which the networks are sure of hardly a letter is thrown away as a scrap of a picture: single_lines.cpp.
+//
 // Five more put right what was read: spaces, letters, figures, signs, raised. corrections.h is their guide.
 #pragma once
 

@@ -789,7 +789,7 @@ TEST_CASE("lines of print in the shades of a creased sheet are no photograph, sc
                 if (uint8_t &pixel = grey.GetLineAddress(y)[x]; pixel > 20)
                     pixel = uint8_t(60 + std::abs(x % 120 - 60) + y / 20);
         const PageContext c(page);
-        const Shades shades(grey, 300);
+        const ShadeCells shades(grey, 300);
         CHECK(HoldsPrint(c, {&grey, 1, false}, creased, shades, shades.cells_of(creased)) == print);
     }
 }
@@ -939,7 +939,7 @@ TEST_CASE("short lines on even paper are print, though its shades change below a
                 if (uint8_t &level = grey.GetLineAddress(y)[x]; level > 20)
                     level = uint8_t(y < 75 + 150 * evenRows ? 220 : 60 + (x / 14 * 67 + y / 14 * 31) % 150);
         const PageContext c(page);
-        const Shades shades(grey, 300);
+        const ShadeCells shades(grey, 300);
         const RECT cells = {0, 0, shades.columns(), shades.rows()};
         CHECK(HoldsPrint(c, {&grey, 1, false}, page.image.Bounds(), shades, cells) == (evenRows > 1));
     }

@@ -80,7 +80,7 @@ struct Tone {
 };
 
 // A photograph is mostly without paper, and has more shades than the areas of a diagram.
-Tone tone_of(const Shades &shades, const RECT &area)
+Tone tone_of(const ShadeCells &shades, const RECT &area)
 {
     constexpr int LEAST_TONED = 2; // fifths of the cells
     constexpr int ONE_TONE = 9;    // tenths of the toned cells
@@ -219,7 +219,7 @@ private:
 
     const Context &c_;
     const ShadedPage &source_;
-    const Shades shades_;
+    const ShadeCells shades_;
     const RECT all_; // cells
     const std::vector<RECT> turned_;
     std::vector<Panel> panels_;

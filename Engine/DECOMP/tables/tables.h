@@ -6,8 +6,10 @@
 // (table_columns.cpp), lines of words rows (table_rows.cpp), and both cut what the ruling lines left whole (table_structure.cpp).
 //
 // A rule about what a column holds, as figures or dates, stands beside columns_of_figures.cpp, and FindColumnGaps asks it; one
-// about rows beside rows_around_figures.cpp, for SplitTableRows. A list that only its words as a whole show is a search in the
-// room of columns.
+// about rows beside rows_around_figures.cpp, for SplitTableRows.
+//
+// What only the words of the whole page show is found before all this, by the searches in the room of columns (columns/searches.h):
+// ledgers and payrolls (tables_of_figures.cpp), timetables and others whose cells hold several lines (centred_cells.cpp), lists.
 #pragma once
 
 #include "DECOMP/page/page.h"

@@ -35,6 +35,8 @@ public:
     ZOVERR UpdateCheckHandle(HCHK given);
     // The same beside a page's other work, which needs its dictionaries last. To load them takes as long as to find its zones.
     WorkBeside update_beside();
+    // And already while the zones of a first page are found.
+    WorkBeside load_ahead(const CImage &page);
     ZOVERR FreeCheckHandle();
 
     void SetLanguage(int32_t language);

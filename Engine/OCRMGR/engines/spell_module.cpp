@@ -227,6 +227,16 @@ WorkBeside OSpell::update_beside()
     });
 }
 
+// Who has the zones of a page found will have it read. Those of a small page are found sooner than its dictionaries are loaded; it
+// is read meanwhile.
+WorkBeside OSpell::load_ahead(const CImage &page)
+{
+    constexpr int64_t SMALL = 3 << 20; // bytes
+    const bool areWanted = int64_t(page.BytesPerLine()) * page.Height() >= SMALL && !manager().check &&
+                           is_loaded(MODULE_SPELL) && manager().engineMode != MODE_ASIAN;
+    return areWanted ? update_beside() : WorkBeside();
+}
+
 ZOVERR OSpell::SetupCheckHandle(CImage *image, HCHK given)
 {
     if (manager().engineMode == MODE_ASIAN)

@@ -140,16 +140,6 @@ bool has_text(const CImage &image, const RECT &place)
            });
 }
 
-// Who has the zones of a first page found will have it read. The zones of a small page are found sooner than its dictionaries
-// are loaded; it is read meanwhile.
-WorkBeside load_dictionaries(const CImage &page)
-{
-    constexpr int64_t SMALL = 3 << 20; // bytes
-    const bool areWanted = int64_t(page.BytesPerLine()) * page.Height() >= SMALL && !manager().check &&
-                           is_loaded(MODULE_SPELL) && manager().engineMode != MODE_ASIAN;
-    return areWanted ? spell_module().update_beside() : WorkBeside();
-}
-
 } // namespace
 
 ZOVERR ZoneLocate(HIMG handle, const RECT *area)
@@ -162,7 +152,7 @@ ZOVERR ZoneLocate(HIMG handle, const RECT *area)
     if (!has_usable_resolution(*image))
         return record(ZOV_IMG_RESOLUTION);
     const PhaseClock clock(host_times().zones);
-    const WorkBeside dictionaries = load_dictionaries(*image);
+    const WorkBeside dictionaries = spell_module().load_ahead(*image);
     ZOVERR code = guarded([&] { return locate_in_worker(*image, area); });
     if (code == ZOV_TIMEOUT && zoning_module().loaded() && abandoned_jobs() == 0) {
         zoning_module().entries.LocateZonesReset();

@@ -89,8 +89,8 @@ std::vector<std::vector<PlacedLetter>> take_out_cell_signs(Ink &column, bool isR
                                                            int resolution);
 
 // ---- drawings.cpp ----
-// Logos, icons and patterns that came out as a few letters. Takes their lines out of the zones of the page's jobs, before the
-// cells of a row are joined.
+// Logos, icons and patterns that came out as a few letters, of which the networks were surer than of what single_lines.cpp throws
+// away. Takes their lines out of the zones of the page's jobs, before the cells of a row are joined.
 void drop_drawings(const Bitmap &page, const std::vector<ZoneJob> &jobs, std::vector<ReadZone> &zones);
 
 } // namespace reading

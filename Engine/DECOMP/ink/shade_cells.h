@@ -23,9 +23,9 @@ constexpr int SPOTS = 6; // in a cell, across and down; a spot evens out noise a
 constexpr int EVEN = 6, EVEN_IN_COARSE = 10;
 
 // Levels of a grey page, or of a colour page's green.
-class Shades {
+class ShadeCells {
 public:
-    Shades(CImage &page, int resolution)
+    ShadeCells(CImage &page, int resolution)
         : even(resolution < 2 * CELLS_PER_INCH * SPOTS ? EVEN_IN_COARSE : EVEN),
           spot_(std::max(1, resolution / (CELLS_PER_INCH * SPOTS))), columns_(page.Width() / (SPOTS * spot_)),
           rows_(page.Height() / (SPOTS * spot_)), spots_(size_t(columns_ * SPOTS) * size_t(rows_ * SPOTS)),
