@@ -860,6 +860,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"unit_prices.png", "14PCS @29.72 16 PCS @47.16"},                              // 047.16
         {"old_figures.png", "Printing, 500 leaflets 1 Copper pipe, 15 mm VAT 20% 507.27"},
         {"calls.png", "ruleset() white() quality()"},
+        {"white_figures.png", "14 Station ? Hospital Monday to Friday, from 1 September"}, // 04
         {"old_points.png", "HD 1.2 ?252.00 HD 3.5 ?735.00"},
         {"pale_tails.png", // of commas among points
          "94,79 44,15 $33.34 27.75 76.44 $89.35 11.98 61,25 $48.59 85.71 13.87 22,43 ? 62,97 94.72 9,38 ?"},

@@ -131,10 +131,9 @@ private:
 std::vector<FigureLikelihoods> see_figures(const PageToRead &page, std::span<const Box> places)
 {
     static const FigureNetwork &network = *new FigureNetwork; // threads may still read when the process ends
-    const PageShades shades(page);
     std::vector<FigureLikelihoods> seen;
     for (const Box &place : places)
-        seen.push_back(network.look_at(picture_of(shades, place)));
+        seen.push_back(network.look_at(picture_of({page, place}, place)));
     return seen;
 }
 

@@ -10,27 +10,11 @@ namespace {
 
 constexpr Box PICTURE{0, 0, 24, 36};
 
-// The darkest shade that still is white.
-float white_of(const PageToRead &page, const PageShades &shades, const Box &figure)
-{
-    constexpr int AROUND = 4;       // pixels
-    constexpr float GREYEST = 0.2f; // of the way from paper to ink
-    const Box area = common({figure.left - AROUND, figure.top - AROUND, figure.right + AROUND, figure.bottom + AROUND},
-                            {0, 0, page.bits.width(), page.bits.height()});
-    float sums[2]{}, counts[2]{}; // of paper and ink
-    for (int y = area.top; y < area.bottom; ++y)
-        for (int x = area.left; x < area.right; ++x) {
-            const bool black = page.bits.is_black(x, y);
-            sums[black] += shades.at(float(x) + 0.5f, float(y) + 0.5f);
-            ++counts[black];
-        }
-    return std::lerp(sums[0] / std::max(1.f, counts[0]), sums[1] / std::max(1.f, counts[1]), GREYEST);
-}
-
 // Its white, but for what lies beside ink: so only broad ways are left.
-Bitmap white_inside(const PageToRead &page, const PageShades &shades, const Box &figure)
+Bitmap white_inside(const PageShades &shades, const Box &figure)
 {
-    const float white = white_of(page, shades, figure);
+    constexpr float GREYEST = 0.2f; // white: of the way from paper to ink
+    const float white = std::lerp(shades.paper(), shades.ink(), GREYEST);
     const float width = float(figure.width()) / float(PICTURE.right);
     const float height = float(figure.height()) / float(PICTURE.bottom);
     Bitmap inside(PICTURE.right, PICTURE.bottom);
@@ -69,7 +53,7 @@ std::optional<size_t> open_figure(const PageToRead &page, const Box &figure)
 {
     constexpr int WIDEST = 85; // hundredths of the height; wider ones are two figures
     return 100 * figure.width() > WIDEST * figure.height() ? std::nullopt
-                                                           : told_by(white_inside(page, PageShades(page), figure));
+                                                           : told_by(white_inside(PageShades(page, figure), figure));
 }
 
 } // namespace reading

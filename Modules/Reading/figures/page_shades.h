@@ -1,4 +1,5 @@
-// The shades of a page between its pixels, or its black and white where it has none. Places are those of the black-and-white page.
+// The shades of a page around a letter, between its pixels, or its black and white where it has none. Places are those of the
+// black-and-white page. White print on a dark ground comes as black on light.
 #pragma once
 
 #include <algorithm>
@@ -10,12 +11,16 @@ namespace reading {
 
 class PageShades {
 public:
-    explicit PageShades(const PageToRead &page)
+    PageShades(const PageToRead &page, const Box &letter)
         : page_(page), pixel_(page.shades.empty() ? 1 : page.shades.enlarged()),
           right_((page.shades.empty() ? page.bits.width() : page.shades.page().right) - 1),
           bottom_((page.shades.empty() ? page.bits.height() : page.shades.page().bottom) - 1)
     {
+        measure(letter);
     }
+
+    float paper() const { return paper_; } // on average
+    float ink() const { return ink_; }
 
     float at(float x, float y) const
     {
@@ -38,16 +43,44 @@ public:
     }
 
 private:
+    void measure(const Box &letter)
+    {
+        constexpr int AROUND = 4; // pixels
+        const Box area =
+            common({letter.left - AROUND, letter.top - AROUND, letter.right + AROUND, letter.bottom + AROUND},
+                   {0, 0, page_.bits.width(), page_.bits.height()});
+        float sums[2]{}, counts[2]{}; // of paper and ink
+        for (int y = area.top; y < area.bottom; ++y)
+            for (int x = area.left; x < area.right; ++x) {
+                const bool black = page_.bits.is_black(x, y);
+                sums[black] += at(float(x) + 0.5f, float(y) + 0.5f);
+                ++counts[black];
+            }
+        paper_ = sums[0] / std::max(1.f, counts[0]);
+        ink_ = sums[1] / std::max(1.f, counts[1]);
+        if (counts[0] > 0 && ink_ > paper_) {
+            isWhitePrint_ = true;
+            paper_ = WHITE - paper_;
+            ink_ = WHITE - ink_;
+        }
+    }
     int samples(float length) const { return std::max(1, int(std::ceil(length / pixel_ - 0.25f))); }
     float pixel(int x, int y) const
     {
         x = std::clamp(x, 0, right_), y = std::clamp(y, 0, bottom_);
-        return page_.shades.empty() ? (page_.bits.is_black(x, y) ? 0.0f : 255.0f) : float(page_.shades.line(y)[x]);
+        if (page_.shades.empty())
+            return page_.bits.is_black(x, y) ? 0 : WHITE;
+        const float shade = page_.shades.line(y)[x];
+        return isWhitePrint_ ? WHITE - shade : shade;
     }
+
+    static constexpr float WHITE = 255;
 
     const PageToRead &page_;
     const float pixel_; // its size on the black-and-white page
     const int right_, bottom_;
+    bool isWhitePrint_ = false;
+    float paper_ = WHITE, ink_ = 0;
 };
 
 } // namespace reading
