@@ -87,3 +87,25 @@ TEST_CASE("a page is not read when one of its languages has no data")
     languages[36] = 0;
     ZovSetLanguages(languages);
 }
+
+TEST_CASE("typewritten letters that are filled, or have dust above them, keep the accents of their language")
+{
+    Sheet sheet(2000, 500, 300);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 12);
+    sheet.write(U"Le marché est fermé, on se lève tôt et on prend le thé.");
+    for (const SetLetter &letter : sheet.letters) {
+        const int width = letter.right - letter.left, height = letter.bottom - letter.top;
+        if (letter.unicode == U'é' || letter.unicode == U'è')
+            sheet.rule(letter.right - width / 4, letter.bottom - height * 2 / 5, width / 4, height * 3 / 10);
+        else if (letter.unicode == U'a')
+            sheet.rule(letter.left + 2, letter.top - 9, 8, 3);
+    }
+    Page page(sheet);
+    page.add_whole_page();
+    LANG_ENA french{}, english = {1};
+    french[LANG_FRENCH] = 1;
+    REQUIRE(ZovSetLanguages(french) == ZOV_OK);
+    CHECK(ZovRecognize(page, ".") == ZOV_OK);
+    ZovSetLanguages(english);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
