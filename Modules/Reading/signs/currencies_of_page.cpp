@@ -26,11 +26,21 @@ bool is_any_of(const ReadLetter &letter, std::u16string_view codes)
 
 // What stands before an amount, in its word or in one of its own.
 struct Currency {
+    ReadLine *line;
     size_t first;
     Amount amount;
+
+    ReadLetter &last() const { return (*line)[amount.first - 1]; }
+    std::u16string text() const
+    {
+        std::u16string text;
+        for (size_t i = first; i < amount.first; ++i)
+            text += I2U((*line)[i].code);
+        return text;
+    }
 };
 
-std::optional<Currency> currency_of(const ReadLine &line, const Amount &amount)
+std::optional<Currency> currency_of(ReadLine &line, const Amount &amount)
 {
     constexpr size_t LONGEST = 3; // "EUR"
     size_t first = amount.first;
@@ -38,49 +48,60 @@ std::optional<Currency> currency_of(const ReadLine &line, const Amount &amount)
            (first == amount.first || !line[first].startsWord))
         --first;
     const bool isWord = first < amount.first && (first == 0 || line[first].startsWord);
-    return isWord ? std::optional(Currency{first, amount}) : std::nullopt;
+    return isWord ? std::optional(Currency{&line, first, amount}) : std::nullopt;
 }
 
-template <class Use>
-void for_each_currency(const PageToRead &page, std::vector<ReadZone> &zones, Use use)
+std::vector<Currency> find_currencies(const PageToRead &page, std::vector<ReadZone> &zones)
 {
+    std::vector<Currency> found;
     for (size_t zone = 0; zone < zones.size(); ++zone)
         if (!is_limited(page.jobs[zone].allowed))
             for (ReadLine &line : zones[zone].lines)
                 for (size_t mark = 0; mark < line.size(); ++mark)
                     if (const auto amount = amount_at(line, mark, {RINGS, true}); amount && is_any_of(line[mark], u"."))
                         if (const auto currency = currency_of(line, *amount))
-                            use(line, *currency);
+                            found.push_back(*currency);
+    return found;
 }
 
-// Narrow letters leave little of the strokes inside an M. The networks doubt what they see, and the ink still looks like that of others.
-bool may_be_m(const PageToRead &page, const std::vector<ReadZone> &zones, const ReadLetter &letter)
-{
-    constexpr float SURE = 99;  // per cent
-    constexpr float ALIKE = 52; // 13 to 49 on worn receipts; a clear H differs by 59
-    if (!is_any_of(letter, u"HN") || letter.confidence >= SURE)
-        return false;
-    const PrintShape shape = measure_shape(page.bits, letter.box);
-    const auto is_like = [&](const ReadLetter &other) {
-        return is_any_of(other, u"M") && difference(shape, measure_shape(page.bits, other.box)) <= ALIKE;
-    };
-    return std::ranges::any_of(zones, [&](const ReadZone &zone) {
-        return std::ranges::any_of(zone.lines,
-                                   [&](const ReadLine &line) { return std::ranges::any_of(line, is_like); });
-    });
-}
+// Narrow letters leave little of the strokes inside an M. The networks doubt what they see, and the ink still looks like that of the
+// page's others.
+class LettersLikeM {
+public:
+    LettersLikeM(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page), zones_(zones) {}
 
-std::u16string text_of(const ReadLine &line, const Currency &currency)
-{
-    std::u16string text;
-    for (size_t i = currency.first; i < currency.amount.first; ++i)
-        text += I2U(line[i].code);
-    return text;
-}
+    bool include(const ReadLetter &letter)
+    {
+        constexpr float SURE = 99;  // per cent
+        constexpr float ALIKE = 52; // 13 to 49 on worn receipts; a clear H differs by 59
+        if (!is_any_of(letter, u"HN") || letter.confidence >= SURE)
+            return false;
+        if (!others_)
+            measure_others();
+        const PrintShape shape = measure_shape(page_.bits, letter.box);
+        return std::ranges::any_of(*others_, [&](const PrintShape &m) { return difference(shape, m) <= ALIKE; });
+    }
 
-bool is_read_well(const ReadLine &line, const Amount &amount)
+private:
+    void measure_others()
+    {
+        others_.emplace();
+        for (const ReadZone &zone : zones_)
+            for (const ReadLine &line : zone.lines)
+                for (const ReadLetter &letter : line)
+                    if (is_any_of(letter, u"M"))
+                        others_->push_back(measure_shape(page_.bits, letter.box));
+    }
+
+    const PageToRead &page_;
+    const std::vector<ReadZone> &zones_;
+    std::optional<std::vector<PrintShape>> others_; // few pages need them
+};
+
+bool has_amount_read_well(const Currency &currency)
 {
-    return std::none_of(line.begin() + long(amount.first), line.begin() + long(amount.end()),
+    const auto first = currency.line->begin();
+    return std::none_of(first + long(currency.amount.first), first + long(currency.amount.end()),
                         [](const ReadLetter &letter) { return is_any_of(letter, RINGS); });
 }
 
@@ -104,36 +125,38 @@ void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones)
 {
     constexpr size_t SHORTEST = 2; // "NO.15" is a number, also where an N stands before amounts
     constexpr size_t SEVERAL = 2;
-    constexpr size_t NEARLY_ALL = 80;         // per cent
-    std::map<std::u16string, size_t> amounts; // behind each currency, also where its M is none
-    std::set<std::u16string> known;           // those before one that was read well
+    constexpr size_t NEARLY_ALL = 80; // per cent
+    const std::vector<Currency> currencies = find_currencies(page, zones);
+    LettersLikeM lettersLikeM(page, zones);
+    std::vector<std::u16string> meant;        // of each currency, "RM" for "RH"
+    std::map<std::u16string, size_t> amounts; // behind what is meant
+    std::set<std::u16string> known;           // those before an amount that was read well
     size_t all = 0;
-    const auto meant = [&](const ReadLine &line, const Currency &currency) {
-        std::u16string text = text_of(line, currency);
-        if (text.size() == SHORTEST && may_be_m(page, zones, line[currency.amount.first - 1]))
-            text.back() = u'M';
-        return text;
-    };
-    for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
-        const std::u16string text = text_of(line, currency);
-        ++amounts[meant(line, currency)];
+    for (const Currency &currency : currencies) {
+        const std::u16string text = currency.text();
+        meant.push_back(text);
+        if (text.size() == SHORTEST && lettersLikeM.include(currency.last()))
+            meant.back().back() = u'M';
+        ++amounts[meant.back()];
         all += text.size() >= SHORTEST;
-        if (is_read_well(line, currency.amount))
+        if (has_amount_read_well(currency))
             known.insert(text);
-    });
-    for_each_currency(page, zones, [&](ReadLine &line, const Currency &currency) {
-        if (const std::u16string usual = meant(line, currency);
-            usual != text_of(line, currency) && known.contains(usual) && 100 * amounts[usual] >= NEARLY_ALL * all)
-            change(line[currency.amount.first - 1], u'M');
-        const std::u16string text = text_of(line, currency);
-        if (text.size() < SHORTEST || line[currency.amount.first].startsWord || !known.contains(text))
-            return;
-        for (size_t i = currency.amount.first; i < currency.amount.end(); ++i)
-            if (is_any_of(line[i], RINGS))
-                change(line[i], u'0');
+    }
+    for (size_t i = 0; i < currencies.size(); ++i) {
+        const Currency &currency = currencies[i];
+        if (meant[i] != currency.text() && known.contains(meant[i]) && 100 * amounts[meant[i]] >= NEARLY_ALL * all)
+            change(currency.last(), u'M');
+        ReadLine &line = *currency.line;
+        const Amount &amount = currency.amount;
+        const std::u16string text = currency.text();
+        if (text.size() < SHORTEST || line[amount.first].startsWord || !known.contains(text))
+            continue;
+        for (size_t place = amount.first; place < amount.end(); ++place)
+            if (is_any_of(line[place], RINGS))
+                change(line[place], u'0');
         if (amounts[text] >= SEVERAL)
-            join_cents(line, currency.amount);
-    });
+            join_cents(line, amount);
+    }
 }
 
 } // namespace reading
