@@ -229,22 +229,25 @@ TEST_CASE("numbers that a typewriter lists are no amounts, nor are the pages of 
     }
     CHECK(ReadPage(list).text() == text);
 
-    Sheet index(1200, 400, 200);
-    text.clear();
     const std::u32string entries[][2] = {{U"lantern village ", U"18, 22, 30, 36, 50"},
                                          {U"captain harbour ", U"17, 20, 53, 88"},
                                          {U"energy transport ", U"72, 76"},
                                          {U"orchard summer ", U"13, 33, 37"},
                                          {U"kitchen window ", U"24, 58, 67, 68"}};
-    for (const auto &[entry, pages] : entries) {
-        index.font(DEJAVU + "DejaVuSansMono.ttf", 9);
-        index.write(entry);
-        index.font(URW + "NimbusSans-Regular.otf", 11);
-        index.write(pages);
-        index.newline();
-        text += (text.empty() ? "" : " ") + ascii(entry + pages);
+    for (const std::string figures :
+         {"NimbusSans-Regular.otf", "NimbusRoman-Regular.otf"}) { // the second as even as the entries
+        Sheet index(1200, 400, 200);
+        text.clear();
+        for (const auto &[entry, pages] : entries) {
+            index.font(DEJAVU + "DejaVuSansMono.ttf", 9);
+            index.write(entry);
+            index.font(URW + figures, 11);
+            index.write(pages);
+            index.newline();
+            text += (text.empty() ? "" : " ") + ascii(entry + pages);
+        }
+        CHECK(ReadPage(index).text() == text);
     }
-    CHECK(ReadPage(index).text() == text);
 }
 
 TEST_CASE("points that grew are no commas on a receipt that has none, in whatever column they stand")

@@ -138,10 +138,11 @@ void join_cents(ReadLine &line, const Amount &amount, float space)
         point.startsWord = tens.startsWord = ones.startsWord = false;
 }
 
+bool is_comma(const ReadLetter &letter) { return letter.code == U2I(u','); }
+
 // "13, 33, 34" in an index, whose other print may be as even as a till's.
 bool has_lists_of_numbers(const std::vector<ReadZone> &zones)
 {
-    const auto is_comma = [](const ReadLetter &letter) { return letter.code == U2I(u','); };
     const auto is_list = [&](const ReadLine &line, size_t comma) {
         const auto amount = is_comma(line[comma]) ? amount_at(line, comma, {.spaces = true}) : std::nullopt;
         const size_t next = amount ? amount->end() : line.size();
@@ -159,16 +160,18 @@ bool has_lists_of_numbers(const std::vector<ReadZone> &zones)
 
 void join_typewritten_cells(std::vector<ReadZone> &zones)
 {
+    const bool hasLists = has_lists_of_numbers(zones);
     for (ReadZone &zone : zones) {
         const std::vector<float> pitches = pitches_of(zone);
         for (size_t i = 0; i < zone.lines.size(); ++i) {
             ReadLine &line = zone.lines[i];
             for (size_t j = 1; j < line.size() && pitches[i] > 0; ++j)
-                if (line[j].startsWord && may_be_number(line[j - 1], line[j]) && stand_evenly(line, j, pitches[i]))
+                if (line[j].startsWord && !(hasLists && is_comma(line[j - 1])) && may_be_number(line[j - 1], line[j]) &&
+                    stand_evenly(line, j, pitches[i]))
                     line[j].startsWord = false;
         }
     }
-    if (const float space = space_of_till(zones); space > 0 && !has_lists_of_numbers(zones))
+    if (const float space = space_of_till(zones); space > 0 && !hasLists)
         for (ReadZone &zone : zones)
             for (ReadLine &line : zone.lines)
                 for (size_t mark = 0; mark < line.size(); ++mark)
