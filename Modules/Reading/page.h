@@ -2,7 +2,8 @@
 //
 // recognizer.h brings the zones of a host's image; stamp_words.h reads the stamps among them by themselves. page.cpp goes through the
 // zones, and finds out which of several languages is the page's. texts.h makes texts of each zone, whose ink stands in lines; bands.h
-// reads a few lines at a time. What they need lies in four rooms. Each decides one thing, and includes only those above it:
+// reads a few lines at a time. There, single_lines.cpp throws away what was read without being sure: noise, and scraps of pictures.
+// What they need lies in four rooms. Each decides one thing, and includes only those above it:
 //
 //   lines        Which ink makes a line of text, what underlines it, how it runs, and how large its letters are: lines/lines.h.
 //   readers      What stands in the picture of a line: the networks and other readers, the languages, and who drives them:
@@ -11,8 +12,6 @@
 //                print/measured_lines.h.
 //   around_text  What is no letter: the cells of tables, frames, boxes to tick, leaders, drawings. It is taken out of a zone
 //                before its lines are found, and put back when they are read: around_text/around_text.h.
-//
-// A line in which the networks are sure of hardly a letter is thrown away as a scrap of a picture: single_lines.cpp.
 //
 // Five more put right what was read: spaces, letters, figures, signs, raised. corrections.h is their guide.
 #pragma once
