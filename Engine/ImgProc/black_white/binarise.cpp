@@ -278,14 +278,71 @@ bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperP
     return true;
 }
 
+size_t count_left(const std::vector<RECT> &letters, CImage *page)
+{
+    constexpr int LEFT = 150; // part of a letter's box, a third of which is ink
+    const LockedPixels now(page);
+    return size_t(std::ranges::count_if(
+        letters, [&](const RECT &letter) { return LEFT * black_pixels(now, letter) > Area(letter); }));
+}
+
 // A few large letters may stay: they are cleared one by one.
 bool are_gone(const std::vector<RECT> &letters, CImage *page)
 {
-    constexpr int LEFT = 150, LARGE = 20; // parts of a letter's box, a third of which is ink, and of the letters
-    const LockedPixels now(page);
-    const auto left = std::ranges::count_if(
-        letters, [&](const RECT &letter) { return LEFT * black_pixels(now, letter) > Area(letter); });
-    return LARGE * size_t(left) <= letters.size();
+    constexpr int LARGE = 20; // part of the letters
+    return LARGE * count_left(letters, page) <= letters.size();
+}
+
+// Specks would pass for weak letters.
+std::vector<RECT> letters_in_lines(CImage *page)
+{
+    std::vector<RECT> letters = find_letters(page);
+    const PrintLines print(letters);
+    std::erase_if(letters, [&](const RECT &letter) {
+        return std::ranges::none_of(print.lines, [&](const auto &line) { return Contains(line.rect, letter); });
+    });
+    return letters;
+}
+
+using CutInk = std::function<CImage *(double)>; // makes the page with what is below a share of the paper's level
+
+// A typewriter strikes some letters weakly: cut so dark that the others keep half of their ink, these have hardly any. Print that
+// is pale all over loses as much everywhere.
+bool are_partly_weak(const std::vector<RECT> &letters, CImage *page, const CutInk &cut_ink)
+{
+    constexpr int HALF = 50, PART = 10; // percent of a letter's ink, and part of the letters
+    const LockedPixels whole(page);
+    for (double share = PALE_PRINT; share < 1 && !letters.empty(); share += 0.05) {
+        const LockedPixels ink(cut_ink(share));
+        std::vector<int> kept;
+        for (const RECT &letter : letters)
+            kept.push_back(int(100 * black_pixels(ink, letter) / black_pixels(whole, letter)));
+        const int ofDark = value_at(kept, 3 * kept.size() / 4);
+        if (ofDark >= HALF)
+            return PART * std::ranges::count_if(kept, [=](int part) { return 2 * part < ofDark; }) > std::ssize(kept);
+    }
+    return false;
+}
+
+// Zones are searched for pale print, and show what stands among their letters.
+bool come_out_among(const std::vector<RECT> &letters, std::vector<RECT> otherLetters, const CutInk &cut_ink)
+{
+    constexpr double PALEST = 0.9; // print, as a share of the paper's level
+    RECT text{};
+    for (const RECT &letter : letters)
+        text = Hull(text, letter);
+    const size_t all = otherLetters.size();
+    std::erase_if(otherLetters, [&](const RECT &letter) { return !Overlap(text, letter); });
+    return 2 * count_left(otherLetters, cut_ink(PALEST)) > all;
+}
+
+// A darker cut breaks weak letters. Other print only gets cleaner by it, even where nothing of the other side comes out.
+bool may_stay(const std::vector<RECT> &otherLetters, CImage *page, const CutInk &cut_ink)
+{
+    if (!are_gone(otherLetters, page))
+        return false;
+    const std::vector<RECT> letters = letters_in_lines(page);
+    return are_partly_weak(letters, page, cut_ink) && !come_out_among(letters, otherLetters, cut_ink);
 }
 
 std::vector<RECT> in_size(std::vector<RECT> places, SIZE from, SIZE to)
@@ -306,7 +363,11 @@ PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const Fou
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(ImageNew()));
     const std::vector<CutCell> &cells = found.palePage;
-    convert_on_grounds(image, conversion, thresholds_at(PALE_PRINT, cells), ink.get());
+    const auto cut_ink = [&](double share) {
+        convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
+        return ink.get();
+    };
+    cut_ink(PALE_PRINT);
     if (!found.faintPrint && !found.partlyFaint && !may_show_other_side(*cut, *ink))
         return {};
     const SIZE size = cut->Size();
@@ -325,31 +386,38 @@ PaleSides look_at_both_sides(CImage *image, LineConversion conversion, const Fou
     if (sides.otherLetters.empty())
         return {};
     const std::vector<RECT> otherLetters = in_size(sides.otherLetters, small, size);
+    const bool mayStay = may_stay(otherLetters, cut, cut_ink);
     double share = 0.8;
     do {
-        convert_on_grounds(image, conversion, thresholds_at(share, cells), ink.get());
+        cut_ink(share);
         share -= 0.05;
     } while (share > PALE_PRINT && !are_gone(otherLetters, ink.get()));
-    return {share, small, std::move(sides)}; // large letters are a little darker than the last cut
+    // Large letters are a little darker than the last cut.
+    return {share, small, std::move(sides), mayStay};
 }
 
+enum class OtherSide { None, Hidden, Cleared }; // what became of its print
+
 // Where there are photographs, they are what is pale.
-bool clear_other_side(CImage *image, LineConversion conversion, const Found &found, CImage *out)
+OtherSide clear_other_side(CImage *image, LineConversion conversion, const Found &found, CImage *out)
 {
     if (found.palePage.empty() || PageLevels(image).has_photograph())
-        return false;
+        return OtherSide::None;
     const auto sides = known_sides(*image, [&] { return look_at_both_sides(image, conversion, found, out); });
     if (!sides->ink)
-        return false;
+        return OtherSide::None;
+    const std::vector<RECT> otherLetters = in_size(sides->print.otherLetters, sides->size, out->Size());
+    if (sides->mayStay && are_gone(otherLetters, out))
+        return OtherSide::Hidden;
     conversion.palePrint = false;
     const std::unique_ptr<CImage> ink(check(out->ImageConstructor(0)));
     convert_on_grounds(image, conversion, thresholds_at(sides->ink, found.palePage), ink.get());
-    for (const RECT &letter : in_size(sides->print.otherLetters, sides->size, out->Size()))
+    for (const RECT &letter : otherLetters)
         check(ink->ClearRect(&letter));
     for (const RECT &line : in_size(sides->print.ownLines, sides->size, out->Size()))
         check(ink->CopyRect(&line, out, &line, IMG_STRETCH_DELETE));
     check(out->Attach(*ink));
-    return true;
+    return OtherSide::Cleared;
 }
 
 // What may lie on it beside its print: nothing, tints whose dots were taken out, a pattern, or what shows through, too.
@@ -368,8 +436,10 @@ PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, 
     Found found = convert_once(image, conversion, out);
     // Where all print is faint, it is cut once more anyway, and so that white stays between the columns.
     const bool thinStrokes = isRead && !found.faintPrint && cut_thin_strokes_whole(image, conversion, found, out);
-    if (ground == Ground::Thin && clear_other_side(image, conversion, found, out))
-        return {.patterned = true, .thinStrokes = thinStrokes};
+    const OtherSide otherSide =
+        ground == Ground::Thin ? clear_other_side(image, conversion, found, out) : OtherSide::None;
+    if (otherSide != OtherSide::None)
+        return {.patterned = otherSide == OtherSide::Cleared, .thinStrokes = thinStrokes};
     if (isRead && found.partlyFaint &&
         is_lost_beside_dark_marks(image, conversion, faintBrightness, found.pattern.everywhere, out))
         return {.faint = true, .thinStrokes = thinStrokes};
