@@ -11,7 +11,7 @@
 //
 //     without the halos of sharpened pictures, stamps,
 //       watermarks and the dots of tints                  overprint/even_page.cpp
-//     cut by local thresholds; pale print, patterned      black_white/binarise.cpp
+//     cut by local thresholds; pale print, patterned      black_white/binarise.cpp, sides_of_sheet.cpp
 //       paper and what shows through have their own
 //     dots of needle printers become strokes, on grey     dots/needle_words.cpp, join_dots.cpp
 //       pages before they are cut
