@@ -1,8 +1,8 @@
 // Which ink is text, and which a ruling line, a picture or dust.
 //
 // PrepareRuleLines comes before all other steps. TakePhotographs tells next what will look like letters and rules and is neither;
-// print_on_tones.h tells what is no photograph, because lines of print stand on it. SmearIntoPieces takes what is no text out of the
-// reduced page and makes pieces of the rest, which the pipeline joins to blocks. When these know their words, TakeLargePrint,
+// print_on_tones.h tells what is no photograph, because lines of print stand on it. SmearIntoPieces takes what is no text out of
+// the reduced page and makes pieces of the rest, which the pipeline joins to blocks. When these know their words, TakeLargePrint,
 // NoiseToPictures and TakePrintOnPictures look once more at what was taken for a picture or for text.
 #pragma once
 

@@ -125,7 +125,8 @@ bool holds_text_of_sheet(const Context &c, const PrintLines &print)
 
 // The specks of a photograph make short lines at most: of forty not one had more than thirteen. White titles on it, which
 // are black by now, do not count. Sheets in shadow, whose ground is uneven, are full of lines.
-bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, const ShadeCells &shades, const RECT &cells)
+bool HoldsPrint(const Context &c, const ShadedPage &source, const RECT &area, const ShadeCells &shades,
+                const RECT &cells)
 {
     constexpr int FEW_MARKS = 6, MARKS_OF_TEXT = 60;
     // Short lines, as a receipt has: 26 photographs had 12 such marks at most, in 2 lines.
