@@ -3,7 +3,9 @@
 
 #include "ImgProc/black_white/whole_pages.h"
 
-enum class OtherSide { None, Hidden, Cleared }; // what became of its print
+// What became of its print. Hidden: it did not come out at all, and the page has to stay as it was cut. Cut once more on other
+// grounds, the lines of a typed page fell apart.
+enum class OtherSide { None, Hidden, Cleared };
 
 // `out` is the page in black and white, as it was cut with this conversion. Where there are photographs, they are what is pale.
 OtherSide clear_other_side(CImage *image, LineConversion conversion, const FoundOnPage &found, CImage *out);
