@@ -131,7 +131,7 @@ void add_small_print(const Ink &ink, std::vector<Growing> &lines, std::vector<ui
                      const std::vector<uint32_t> &specks)
 {
     constexpr size_t ENOUGH_TO_TELL = 6;
-    constexpr int READABLE = 6; // pixels
+    constexpr int READABLE = 8; // pixels; a dotted rule has lower ones
     std::vector<uint32_t> apart;
     for (uint32_t mark : marks)
         if (const Box &box = ink.blobs[mark].box;
