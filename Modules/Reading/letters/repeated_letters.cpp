@@ -30,6 +30,14 @@ bool has_stem_behind(const std::vector<PlacedLetter> &line, size_t i)
     return is_any_of(line[i], U"a") && line[i + 1].box.top >= line[i].box.top;
 }
 
+// "16.50" comes out as "16.50." where half of the last figure is taken for a full stop. None is as high.
+bool is_half_behind(const std::vector<PlacedLetter> &line, size_t i)
+{
+    const PlacedLetter &stop = line[i + 1];
+    return is_figure(line[i]) && is_any_of(stop, U".") && 2 * stop.box.height() > line[i].box.height() && gap(line[i], stop) <= 0 &&
+           (i + 2 == line.size() || (line[i + 2].character.startsWord && !is_figure(line[i + 2])));
+}
+
 } // namespace
 
 void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
@@ -65,7 +73,7 @@ void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const
         const PlacedLetter &other = line[i + 1];
         const size_t which = CAPITALS.find(letter.character.code);
         const bool isCapital = which != CAPITALS.npos && other.character.code == SMALL[which];
-        if (other.character.startsWord || !(isCapital || has_stem_behind(line, i)))
+        if (other.character.startsWord || !(isCapital || has_stem_behind(line, i) || is_half_behind(line, i)))
             continue;
         const bool isOne = std::ranges::any_of(blobs, [&](uint32_t blob) {
             const Box &box = ink.blobs[blob].box;
