@@ -13,9 +13,6 @@ constexpr int LOWEST = 4, TALLEST = 1000; // pixels of a letter; the rest is noi
 // A full stop has three times the area of the largest speck.
 bool is_speck(const Blob &blob, int letterHeight) { return blob.area * 100 < letterHeight * letterHeight; }
 
-// A frame or a piece of it: an eighth of its box at most is ink.
-bool is_sparse(const Blob &blob) { return blob.area * 8LL < int64_t(blob.box.width()) * blob.box.height(); }
-
 // High letters count for more: half of all heights together lie below it.
 int middle_by_height(std::vector<int> heights)
 {
@@ -67,7 +64,7 @@ Kind kind_of(const Blob &blob, int typical)
     const int width = blob.box.width(), height = blob.box.height();
     if (is_speck(blob, typical))
         return Kind::none;
-    const bool sparse = is_sparse(blob);
+    const bool sparse = blob.is_sparse();
     if (width > 12 * typical && height < typical)
         return Kind::none;
     if (height > 6 * typical && (width < typical || sparse))
@@ -98,7 +95,7 @@ Sorted sort_blobs(const Ink &ink, int typical)
     Sorted sorted;
     std::vector<uint32_t> print;
     for (uint32_t i = 0; i < ink.blobs.size(); ++i)
-        if (ink.blobs[i].box.height() >= READABLE && ink.blobs[i].has_strokes() && !is_sparse(ink.blobs[i]))
+        if (ink.blobs[i].box.height() >= READABLE && ink.blobs[i].has_strokes() && !ink.blobs[i].is_sparse())
             print.push_back(i);
     std::sort(print.begin(), print.end(),
               [&](uint32_t a, uint32_t b) { return ink.blobs[a].box.left < ink.blobs[b].box.left; });
@@ -120,7 +117,7 @@ int typical_height(const Ink &ink)
     for (const Blob &blob : ink.blobs) {
         const int height = blob.box.height();
         if (height >= LOWEST && height < TALLEST && blob.box.width() < 40 * height)
-            (is_thin(blob.box) || is_sparse(blob) ? lines : letters).push_back(height);
+            (is_thin(blob.box) || blob.is_sparse() ? lines : letters).push_back(height);
     }
     const int most = median(letters);
     std::vector<int> heights = std::move(letters);

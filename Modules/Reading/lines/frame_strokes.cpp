@@ -1,4 +1,4 @@
-// What is left of the frames around a text stands beside its letters like one of them, but higher.
+// What is left of the frames around a text stands beside its letters like one of them, but higher. So do ticks.
 #include <algorithm>
 #include <utility>
 
@@ -6,6 +6,14 @@
 
 namespace reading {
 namespace {
+
+constexpr float TOO_HIGH = 1.65f; // for a letter, in capitals
+
+// Someone ticked the line, or drew a ring around it.
+bool is_pen_stroke(const Blob &blob, int capital)
+{
+    return blob.is_sparse() && !is_thin(blob.box) && float(blob.box.height()) >= TOO_HIGH * float(capital);
+}
 
 // The side to which both ends of a stroke are drawn out: 1 for [, -1 for ], 0 for others.
 int bracket_side(const Ink &ink, const Blob &blob)
@@ -53,8 +61,8 @@ std::vector<uint32_t> square_brackets(const Ink &ink, int capital, const std::ve
 // there are more such strokes, they part the cells of a row.
 void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blobs)
 {
-    constexpr float TOO_HIGH = 1.65f, CELL = 1.55f, APART = 0.35f; // in capitals
-    constexpr int HAIRLINE = 9;                                    // times as high as wide
+    constexpr float CELL = 1.55f, APART = 0.35f; // in capitals
+    constexpr int HAIRLINE = 9;                  // times as high as wide
     const auto isHigh = [&](const Box &box, float least) {
         return 5 * box.width() <= box.height() && float(box.height()) >= least * float(capital);
     };
@@ -63,6 +71,7 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
     const auto isStroke = [&](const Box &box) {
         return hasCells ? isHigh(box, CELL) : is_thin(box) && isHigh(box, TOO_HIGH);
     };
+    std::erase_if(blobs, [&](uint32_t blob) { return is_pen_stroke(ink.blobs[blob], capital); });
     const std::vector<uint32_t> brackets = square_brackets(ink, capital, blobs);
     std::vector<Box> letters;
     for (uint32_t blob : blobs)
