@@ -1,7 +1,10 @@
 #include <algorithm>
+#include <array>
 #include <map>
+#include <numeric>
 
 #include "around_text/around_text.h"
+#include "lines/lines.h"
 
 namespace reading {
 namespace {
@@ -101,6 +104,53 @@ Box box_of(const ReadLine &line)
     return box;
 }
 
+// Beside the large amounts of a total the small ones above it would pass for marks. A column is cut where its print gets larger or
+// smaller: the number of each cell's part.
+std::vector<int> parts_of_columns(const Ink &ink, const std::vector<TableCell> &cells, const std::vector<size_t> &homes)
+{
+    constexpr float OTHER_SIZE = 1.5f;
+    const int lowest = typical_height(ink) / 3;             // dots and dashes alone are no print of another size
+    std::vector<std::pair<int, int>> heights(cells.size()); // of the two highest letters: others may be broken
+    for (size_t i = 0; i < homes.size(); ++i)
+        if (const Blob &blob = ink.blobs[i];
+            blob.box.height() > lowest && !is_thin(blob.box) && !blob.is_sparse() && blob.has_strokes()) {
+            auto &[highest, next] = heights[homes[i]];
+            next = std::max(next, std::min(highest, blob.box.height()));
+            highest = std::max(highest, blob.box.height());
+        }
+    std::vector<size_t> downwards(cells.size());
+    std::iota(downwards.begin(), downwards.end(), 0);
+    std::ranges::stable_sort(downwards, {}, [&](size_t cell) { return cells[cell].box.top; });
+    const auto differ = [](int a, int b) { return float(std::max(a, b)) > OTHER_SIZE * float(std::min(a, b)); };
+    struct Part {
+        int number = 0;
+        std::pair<int, int> heights;
+        std::vector<size_t> unsure; // cells with one letter or none
+    };
+    std::map<std::pair<int, int>, Part> last; // of each column
+    std::vector<int> parts(cells.size());
+    for (const size_t cell : downwards) {
+        Part &part = last[{cells[cell].box.left, cells[cell].box.right}];
+        const auto [highest, next] = heights[cell];
+        if (!next) {
+            part.unsure.push_back(cell);
+        } else {
+            // "made" has one high letter and "wrapper" has two: that is no other size.
+            if (part.heights.second && differ(highest, part.heights.first) && differ(next, part.heights.second)) {
+                ++part.number;
+                for (const size_t other : part.unsure)
+                    if (const int own = heights[other].first;
+                        std::abs(own - next) < std::abs(own - part.heights.second))
+                        parts[other] = part.number;
+            }
+            part.heights = heights[cell];
+            part.unsure.clear();
+        }
+        parts[cell] = part.number;
+    }
+    return parts;
+}
+
 } // namespace
 
 std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, int resolution)
@@ -136,16 +186,22 @@ std::vector<Box> clean_cells(Bitmap &page, const std::vector<TableCell> &cells, 
 
 std::vector<Ink> share_ink(const Ink &ink, const std::vector<TableCell> &cells, int resolution)
 {
-    std::map<std::pair<int, int>, Ink> columns; // by left and right edge
+    std::vector<size_t> homes;
     for (const Blob &blob : ink.blobs) {
         const int x = (blob.box.left + blob.box.right) / 2, y = (blob.box.top + blob.box.bottom) / 2;
         const auto nearer = [&](const TableCell &a, const TableCell &b) {
             return distance(a.box, x, y) < distance(b.box, x, y);
         };
-        const TableCell &home = *std::min_element(cells.begin(), cells.end(), nearer);
+        homes.push_back(size_t(std::ranges::min_element(cells, nearer) - cells.begin()));
+    }
+    const std::vector<int> parts = parts_of_columns(ink, cells, homes);
+    std::map<std::array<int, 3>, Ink> columns; // by left and right edge, and part
+    for (size_t i = 0; i < homes.size(); ++i) {
+        const Blob &blob = ink.blobs[i];
+        const TableCell &home = cells[homes[i]];
         if (is_piece_of_rule(blob.box, home, resolution))
             continue;
-        Ink &column = columns[{home.box.left, home.box.right}];
+        Ink &column = columns[{home.box.left, home.box.right, parts[homes[i]]}];
         Blob moved = blob;
         moved.firstRun = uint32_t(column.runs.size());
         const std::span<const Run> runs = ink.runs_of(blob);

@@ -75,7 +75,6 @@ constexpr float OTHER_SIZE = 2.8f; // a drop capital is no letter of the lines b
 // Letters, their marks, and the rest: rules, frames and specks are no text.
 enum class Kind { letter, mark, none };
 Kind kind_of(const Blob &blob, int typical);
-bool is_thin(const Box &box);
 struct Sorted {
     std::vector<uint32_t> letters, marks, specks;
 };

@@ -20,6 +20,7 @@ struct TextLine {
 // ---- blob_kinds.cpp ----
 // The height at which half of all letter heights, added up, is reached: dots hardly count.
 int typical_height(const Ink &ink);
+bool is_thin(const Box &box);
 
 // ---- underlines.cpp ----
 // Removes underlines and rules to write on, and answers where they were. Letters that they joined are single again.
