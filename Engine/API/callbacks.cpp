@@ -7,12 +7,14 @@
 
 namespace {
 
-// The modules report to nobody when the thread has no callback.
+// The image module reports to nobody when the thread has no callback. Recognition has one target for all threads: once a
+// thread wants to hear of it, it goes on asking each.
 void tell_modules(const ThreadSettingsBlock &settings)
 {
     LPCALLBACKFN target = settings.callback || settings.callback2 ? apicallback : nullptr;
     ImgSetCallback(target);
-    OcrSetCallback(target);
+    if (target)
+        OcrSetCallback(target);
 }
 
 } // namespace

@@ -290,6 +290,26 @@ TEST_CASE("a host stops the preparation, in its own thread")
     CHECK(ZovPreprocessImg(page) == ZOV_OK);
 }
 
+TEST_CASE("a host hears of its pages, whatever other threads want to hear")
+{
+    Library library;
+    static std::atomic<uint32_t> heard; // a bit for each part of the work
+    ZovSetCBProgMon([](PROGRESSMONITOR *record) {
+        heard |= 1u << record->process;
+        return ZOV_OK;
+    });
+    const auto read_page = [] {
+        heard = 0;
+        const Page page;
+        ZovPreprocessImg(page);
+        ZovLocateZones(page, nullptr);
+        ZovRecognize(page, ".");
+    };
+    std::thread([] { ZovSetCBProgMon(nullptr); }).join();
+    read_page();
+    CHECK((heard & 0x1D) == 0x1D);
+}
+
 TEST_CASE("a preparation that takes too long leaves the page as it was")
 {
     constexpr int TRIES = 50; // on a busy machine the work may be done before the clock is looked at
