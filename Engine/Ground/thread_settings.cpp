@@ -17,6 +17,8 @@ ThreadSettingsBlock default_thread_settings()
     settings.callback = host.callback;
     settings.callback2 = host.callback2;
     settings.context2 = host.context2;
+    if (settings.callback || settings.callback2)
+        settings.image.callback = apicallback;
     return settings;
 }
 

@@ -305,6 +305,8 @@ TEST_CASE("a host hears of its pages, whatever other threads want to hear")
         ZovLocateZones(page, nullptr);
         ZovRecognize(page, ".");
     };
+    std::thread(read_page).join(); // a thread that set nothing has what was set last
+    CHECK((heard & 0x1D) == 0x1D);
     std::thread([] { ZovSetCBProgMon(nullptr); }).join();
     read_page();
     CHECK((heard & 0x1D) == 0x1D);
