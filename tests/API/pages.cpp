@@ -310,6 +310,10 @@ TEST_CASE("a host hears of its pages, whatever other threads want to hear")
     std::thread([] { ZovSetCBProgMon(nullptr); }).join();
     read_page();
     CHECK((heard & 0x1D) == 0x1D);
+    ZovQuit();
+    ZovInit(0);
+    read_page();
+    CHECK((heard & 0x1D) == 0x1D);
 }
 
 TEST_CASE("a preparation that takes too long leaves the page as it was")
