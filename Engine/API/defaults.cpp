@@ -10,9 +10,12 @@ ZOVERR ZovSetDefaults(void)
 {
     ZovTrace(TRACE_LINE, "ZovDefaultSettings(void);\n");
     ThreadSettingsBlock &settings = *ZovGetThreadSettings();
-    LPCALLBACKFN progress = settings.image.callback; // the host still wants to hear of its images
+    const ThreadSettingsBlock before = settings;
     settings = default_thread_settings();
-    settings.image.callback = progress;
+    settings.callback = before.callback; // the thread still wants to hear of its pages, and of no others
+    settings.callback2 = before.callback2;
+    settings.context2 = before.context2;
+    settings.image.callback = before.image.callback;
     ImgSetDefault();
     ZovSetScanDefaults();
     OcrDefaultSettings();

@@ -234,7 +234,9 @@ TEST_CASE("a file-manager module beside the library serves the files")
 
 TEST_CASE("defaults come back, and the host keeps its progress reports")
 {
-    ZovSetCBProgMon([](PROGRESSMONITOR *) { return ZOV_OK; });
+    const LPCALLBACKFN own = [](PROGRESSMONITOR *) { return ZOV_OK; };
+    ZovSetCBProgMon(own);
+    std::thread([] { ZovSetCBProgMon([](PROGRESSMONITOR *) { return ZOV_STOPPED; }); }).join();
     ZovSetImgThreshold(7);
     ZovSetImgSlope(7);
     CHECK(ZovSetDefaults() == ZOV_OK);
@@ -244,5 +246,8 @@ TEST_CASE("defaults come back, and the host keeps its progress reports")
     CHECK(threshold == 128);
     CHECK(slope == 0);
     CHECK((ZovGetImgTLS()->callback != nullptr));
+    LPCALLBACKFN kept = nullptr;
+    ZovGetCallback(&kept);
+    CHECK((kept == own));
     ZovSetCBProgMon(nullptr);
 }
