@@ -22,28 +22,28 @@ void sort_range(unsigned low, unsigned high, const Compare &compare, const Swap 
                 swap(last, low);
             return;
         }
-        unsigned pivot = low + (last - low) / 2;
-        unsigned i = low, j = last;
+        // Items equal to the pivot stop both searches, so that many of them are shared out between the sides.
+        swap(low, low + (last - low) / 2);
+        unsigned i = low, middle = high;
         for (;;) {
-            while (i <= last && compare(pivot, i) >= 0)
+            do
                 ++i;
-            while (j > pivot && compare(pivot, j) < 0)
-                --j;
-            if (i >= j)
+            while (i < high && compare(i, low) < 0);
+            do
+                --middle;
+            while (middle > low && compare(low, middle) < 0);
+            if (i >= middle)
                 break;
-            swap(i, j);
-            if (pivot == j)
-                pivot = i;
+            swap(i, middle);
         }
-        const unsigned middle = i - 1;
-        if (pivot != middle)
-            swap(pivot, middle);
+        if (middle != low)
+            swap(low, middle);
         // The smaller side recurses, so the stack stays below 32 levels.
-        if (middle - low < high - i) {
+        if (middle - low < last - middle) {
             sort_range(low, middle, compare, swap);
-            low = i;
+            low = middle + 1;
         } else {
-            sort_range(i, high, compare, swap);
+            sort_range(middle + 1, high, compare, swap);
             high = middle;
         }
     }

@@ -149,3 +149,12 @@ TEST_CASE("every form of index sorting puts any input in order")
         }
     }
 }
+
+TEST_CASE("index sorting is as quick with equal items")
+{
+    static unsigned compared;
+    compared = 0;
+    QSort(
+        10000, [](unsigned, unsigned) { return ++compared, 0; }, [](unsigned, unsigned) {});
+    CHECK(compared < 300000);
+}
