@@ -26,7 +26,7 @@ bool takes_mark_texts(const TextOutput &output)
 
 TextOutput::TextOutput(const TextOutput &from)
     : started(from.started), callback(from.callback), home(from.home), formats(from.formats), selected(from.selected),
-      cursor(from.cursor), level(from.level), document(from.document), paragraph(from.paragraph)
+      level(from.level), document(from.document), paragraph(from.paragraph)
 {
     character.take(from.character);
     mark.take(from.mark, true);

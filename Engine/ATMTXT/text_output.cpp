@@ -61,24 +61,26 @@ ZOVERR check_program(const TextOutput &output)
     return missing.empty() ? ZovSetError(ZOV_OK, 0, "") : ZovSetError(ZOV_TXT_ENTRIES, 0, missing.c_str());
 }
 
+thread_local int cursor = 0; // where the calling thread's list of formats stands
+
 ZOVERR next_format(TextOutput &output, char *name, int32_t size)
 {
     if (!output.started)
         return not_started();
     const int count = int(output.formats.size());
     do
-        ++output.cursor;
-    while (output.cursor < count && !output.formats[size_t(output.cursor)].available);
-    if (output.cursor >= count) {
-        output.cursor = count;
+        ++cursor;
+    while (cursor < count && !output.formats[size_t(cursor)].available);
+    if (cursor >= count) {
+        cursor = count;
         return ZOV_TXT_NO_MORE;
     }
-    return answer_text(output.formats[size_t(output.cursor)].name, name, size);
+    return answer_text(output.formats[size_t(cursor)].name, name, size);
 }
 
 ZOVERR first_format(TextOutput &output, char *name, int32_t size)
 {
-    output.cursor = -1;
+    cursor = -1;
     return next_format(output, name, size);
 }
 
@@ -100,7 +102,7 @@ ZOVERR start(LPCALLBACKFN callback)
     const ZOVERR code = first_format(*output, name, sizeof(name));
     if (code == ZOV_TXT_NO_MORE)
         return ZovSetError(code, 0, "There is no more converter");
-    output->cursor = 0;
+    cursor = 0;
     return code == ZOV_OK ? select_format(*output, name) : code;
 }
 

@@ -31,7 +31,7 @@ struct TextOutput {
     LPCALLBACKFN callback = nullptr;
     std::string home; // ends in "/"
     std::vector<Format> formats;
-    int selected = -1, cursor = 0;
+    int selected = -1;
     int level = 0;
     OUTDOCUMENT document{};
     OUTPARAGRAPH paragraph{};

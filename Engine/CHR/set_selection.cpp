@@ -27,12 +27,19 @@ ZOVERR select_set(HCHR context, uint32_t number, uint8_t flavour)
     return ZOV_OK;
 }
 
-ZOVERR listed_set(Context &context, uint32_t size, char *name, uint16_t *multilingual)
+// Where the list of code sets stands: that of a host's own context, or the calling thread's.
+size_t &place_in_list(HCHR handle, Context &context)
+{
+    thread_local size_t own = 0;
+    return handle ? context.cursor : own;
+}
+
+ZOVERR listed_set(size_t &place, uint32_t size, char *name, uint16_t *multilingual)
 {
     auto list = code_sets();
-    if (context.cursor >= list->order.size())
+    if (place >= list->order.size())
         return ZOV_CHR_END;
-    const CODEPAGEINFO &info = list->sets[list->order[context.cursor++]];
+    const CODEPAGEINFO &info = list->sets[list->order[place++]];
     copy_text(name, size, info.name);
     if (multilingual)
         *multilingual = info.kind == CODEPAGE_MULTILINGUAL;
@@ -91,13 +98,15 @@ ZOVERR HChrGetInfo(HCHR context, uint32_t nameSize, char *name, uint32_t descrip
 ZOVERR HChrGetfirstSet(HCHR context, uint32_t size, char *name, uint16_t *multilingual)
 {
     ContextLock lock(context);
-    lock->cursor = 0;
-    return listed_set(*lock, size, name, multilingual);
+    size_t &place = place_in_list(context, *lock);
+    place = 0;
+    return listed_set(place, size, name, multilingual);
 }
 
 ZOVERR HChrGetnextSet(HCHR context, uint32_t size, char *name, uint16_t *multilingual)
 {
-    return listed_set(*ContextLock(context), size, name, multilingual);
+    ContextLock lock(context);
+    return listed_set(place_in_list(context, *lock), size, name, multilingual);
 }
 
 ZOVERR HChrSetExport(HCHR context, const char *set)

@@ -267,6 +267,18 @@ TEST_CASE("code pages and document formats are found by name")
         CHECK(name == format);
     }
 
+    const struct {
+        ZOVERR (*first)(char *, uint32_t), (*next)(char *, uint32_t);
+        const std::vector<std::string> &names;
+    } lists[] = {{ZovGetFirstCodePage, ZovGetNextCodePage, pages},
+                 {ZovGetFirstTextFormat, ZovGetNextTextFormat, formats}};
+    for (const auto &list : lists) { // another thread reads it meanwhile
+        CHECK(list.first(name, sizeof name) == ZOV_OK);
+        std::thread([&] { names(list.first, list.next); }).join();
+        CHECK(list.next(name, sizeof name) == ZOV_OK);
+        CHECK(name == list.names[1]);
+    }
+
     OUTDOCUMENT document{};
     OUTCHARACTER character{};
     CHECK(ZovGetOutputParameters(&document, nullptr, &character, nullptr) == ZOV_OK);
