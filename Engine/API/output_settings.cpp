@@ -1,9 +1,7 @@
 // Settings of documents: their format, and what is kept of the page's look.
 #include "API/output_settings.h"
 
-#include <array>
 #include <mutex>
-#include <string>
 
 #include "API/answers.h"
 #include "Platform/locks.h"
@@ -20,25 +18,12 @@ struct OutputSettings {
     OUTPARAGRAPH paragraph{};
     OUTCHARACTER character{};
     OUTMARK mark{};
-    std::array<std::string, std::size(OUTCHARACTER{}.FontNames)> fonts;
-    std::array<std::u16string, std::size(OUTMARK{}.texts)> marks;
 };
 
 OutputSettings &at_start()
 {
     static OutputSettings &settings = *new OutputSettings;
     return settings;
-}
-
-// Gives the record texts of our own.
-template <class Text, class Copies>
-void own_texts(Text (&texts)[std::tuple_size_v<Copies>], Copies &copies)
-{
-    for (size_t i = 0; i < copies.size(); ++i)
-        if (texts[i]) {
-            copies[i] = texts[i];
-            texts[i] = copies[i].c_str();
-        }
 }
 
 } // namespace
@@ -50,10 +35,6 @@ void remember_output_settings()
     settings.known =
         ZovGetOutputLevel(&settings.level) == ZOV_OK &&
         ZovGetOutputParameters(&settings.document, &settings.paragraph, &settings.character, &settings.mark) == ZOV_OK;
-    if (settings.known) {
-        own_texts(settings.character.FontNames, settings.fonts);
-        own_texts(settings.mark.texts, settings.marks);
-    }
 }
 
 void restore_output_settings()

@@ -22,15 +22,17 @@ bool takes_mark_texts(const TextOutput &output)
     return without.count({format.library, format.code}) == 0;
 }
 
-} // namespace
-
-TextOutput::TextOutput(const TextOutput &from)
-    : started(from.started), callback(from.callback), home(from.home), formats(from.formats), selected(from.selected),
-      level(from.level), document(from.document), paragraph(from.paragraph)
+// The same text for good.
+template <class Text>
+const typename Text::value_type *lasting(const Text &text)
 {
-    character.take(from.character);
-    mark.take(from.mark, true);
+    static std::set<Text> &all = *new std::set<Text>;
+    static platform::Mutex mutex;
+    const std::lock_guard lock(mutex);
+    return all.insert(text).first->c_str();
 }
+
+} // namespace
 
 void TextOutput::set_level(int newLevel)
 {
@@ -51,40 +53,27 @@ void TextOutput::set_level(int newLevel)
                 page,
                 page ? OUT_TABLEUSECELLS : OUT_TABLEUSETABS};
     paragraph = {byLayout, 0, byLayout, 0, byLayout, 1, byLayout, JUSTIFIED};
-    character.take({layout ? OUT_AUTO : OUT_PREDEFINED,
-                    {"Times New Roman", "Arial", "Courier New", "Courier New", "Times New Roman"},
-                    TEN_POINTS,
-                    layout,
-                    layout,
-                    layout});
+    take({layout ? OUT_AUTO : OUT_PREDEFINED,
+          {"Times New Roman", "Arial", "Courier New", "Courier New", "Times New Roman"},
+          TEN_POINTS,
+          layout,
+          layout,
+          layout});
     level = newLevel;
 }
 
-void TextOutput::Character::take(const OUTCHARACTER &from)
+void TextOutput::take(const OUTCHARACTER &from)
 {
-    std::string copies[5]; // `from` may point into our own texts
-    for (int i = 0; i < 5; ++i)
-        copies[i] = from.FontNames[i] ? from.FontNames[i] : "";
-    bool given[5];
-    for (int i = 0; i < 5; ++i)
-        given[i] = from.FontNames[i] != nullptr;
-    static_cast<OUTCHARACTER &>(*this) = from;
-    for (int i = 0; i < 5; ++i) {
-        names[i] = copies[i];
-        FontNames[i] = given[i] ? names[i].c_str() : nullptr;
-    }
+    character = from;
+    for (const char *&name : character.FontNames)
+        name = name ? lasting<std::string>(name) : nullptr;
 }
 
-void TextOutput::Mark::take(const OUTMARK &from, bool withTexts)
+void TextOutput::take(const OUTMARK &from, bool withTexts)
 {
-    std::u16string copies[15];
-    for (int i = 0; i < 15; ++i)
-        copies[i] = withTexts && from.texts[i] ? from.texts[i] : u"";
-    static_cast<OUTMARK &>(*this) = from;
-    for (int i = 0; i < 15; ++i) {
-        marks[i] = copies[i];
-        texts[i] = marks[i].c_str();
-    }
+    mark = from;
+    for (const char16_t *&text : mark.texts)
+        text = lasting<std::u16string>(withTexts && text ? text : u"");
 }
 
 ZOVERR TxtSetoutputLevel(int32_t level)
@@ -135,9 +124,9 @@ ZOVERR TxtSetoutputParameters(const OUTDOCUMENT *document, const OUTPARAGRAPH *p
             if (paragraph)
                 output->paragraph = *paragraph;
             if (character)
-                output->character.take(*character);
+                output->take(*character);
             if (mark)
-                output->mark.take(*mark, takes_mark_texts(*output));
+                output->take(*mark, takes_mark_texts(*output));
             return ZOV_OK;
         },
         "TxtSetoutputParameters(%Fp, %Fp, %Fp, %Fp) = %04X\n", document, paragraph, character, mark);

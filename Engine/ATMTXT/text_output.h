@@ -10,22 +10,11 @@
 #include "output.h"
 
 struct TextOutput {
-    TextOutput() = default;
-    TextOutput(const TextOutput &from); // with texts of its own
-    TextOutput &operator=(const TextOutput &) = delete;
-
-    // The record with its own copies of the texts that it points to.
-    struct Character : OUTCHARACTER {
-        std::string names[5];
-        void take(const OUTCHARACTER &from);
-    };
-    struct Mark : OUTMARK {
-        std::u16string marks[15];
-        void take(const OUTMARK &from, bool withTexts);
-    };
-
     // Fills the parameters as the level says, but for the marks.
     void set_level(int newLevel);
+    // The texts are copied. What a host was handed out stays as it is: it may put it back later.
+    void take(const OUTCHARACTER &from);
+    void take(const OUTMARK &from, bool withTexts);
 
     bool started = false;
     LPCALLBACKFN callback = nullptr;
@@ -35,8 +24,8 @@ struct TextOutput {
     int level = 0;
     OUTDOCUMENT document{};
     OUTPARAGRAPH paragraph{};
-    Character character{};
-    Mark mark{};
+    OUTCHARACTER character{};
+    OUTMARK mark{};
 };
 
 // The module's one state, locked as long as the object lives; a host callback may call back in.

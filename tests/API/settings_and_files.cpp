@@ -287,6 +287,14 @@ TEST_CASE("code pages and document formats are found by name")
     CHECK(ZovSetOutputParameters(&document, nullptr, nullptr, nullptr) == ZOV_OK);
     CHECK(ZovGetOutputParameters(&document, nullptr, nullptr, nullptr) == ZOV_OK);
     CHECK(document.TableMethod == wanted);
+
+    const std::string usual = character.FontNames[0];
+    OUTCHARACTER other = character;
+    other.FontNames[0] = "Another";
+    CHECK(ZovSetOutputParameters(nullptr, nullptr, &other, nullptr) == ZOV_OK);
+    CHECK(ZovSetOutputParameters(nullptr, nullptr, &character, nullptr) == ZOV_OK); // put back as it was handed out
+    CHECK(ZovGetOutputParameters(nullptr, nullptr, &other, nullptr) == ZOV_OK);
+    CHECK(other.FontNames[0] == usual);
 }
 
 TEST_CASE("pages move between image files")
