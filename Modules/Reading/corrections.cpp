@@ -79,7 +79,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {takes<U'l'>, ON_LINE(read_even_strokes(l.letters))},
     {takes<U'l'>, ON_LINE(read_litres(l.letters))},
     {takes<U'I'>, ON_LINE(read_bars_as_letters(l.letters))},
-    {takes<U'I'>, ON_LINE(read_small_numerals(l.letters))},
+    {takes<U'i', U'v', U'x'>, ON_LINE(read_small_numerals(l.letters))},
     {takes<U'I'>, ON_LINE(read_numerals(l.letters))},
     {takes<U'I'>, ON_LINE(read_inner_capitals(l.letters))},
     {takes<U'I'>, ON_LINE(read_lone_capitals(l.letters))},
