@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 
 #include "Platform/forks.h"
 #include "Platform/locks.h"
@@ -162,6 +163,14 @@ void reclaim()
         merge(pool.classes[c], pool.isolated[c], c * STEP);
 }
 
+bool is_set_aside(const char *block, int sizeClass)
+{
+    const Page *page = pool.isolated[sizeClass].pages;
+    while (page && !(page->blocks <= block && block < std::end(page->blocks)))
+        page = page->next;
+    return page != nullptr;
+}
+
 int class_of(int size) { return (size + STEP - 1) / STEP; }
 
 // Null when memory runs out.
@@ -188,7 +197,7 @@ bool return_block(void *block, int size)
 {
     const PoolLock lock;
     SizeClass &own = pool.classes[class_of(size)];
-    if (own.used == 0) // the block had been set aside
+    if (is_set_aside(static_cast<char *>(block), class_of(size)))
         reclaim();
     if (own.used == 0)
         return false;

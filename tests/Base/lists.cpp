@@ -169,6 +169,8 @@ TEST_CASE("small blocks are whole, apart and counted")
     };
     std::vector<Block> blocks;
     for (int step = 0; step < 20000; ++step) {
+        if (step == 10000)
+            isolate_static_structures(); // what comes back later lies beside new blocks
         if (random() % 5 < 3 || blocks.empty()) {
             const int size = int(random() % 140) + 1;
             const auto mark = static_cast<unsigned char>(random());
