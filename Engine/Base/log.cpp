@@ -14,6 +14,13 @@
 #include <iterator>
 
 #include "qvkit/baselib.h"
+#include "zovcore.h"
+
+namespace {
+
+const uint32_t loadedAt = ZovGetTimeMSec(); // 0 until then
+
+} // namespace
 
 constinit LOG_CONTROL global_log; // static objects of other files report through it while the library loads
 int total_logs = 0;
@@ -52,7 +59,8 @@ void LOG_CONTROL::write_file(int code, const char *source, int line, int length)
     char date[32];
     std::strftime(date, sizeof(date), "%a %b %d %H:%M:%S %Y\n", localtime_r(&now, &local));
     char seconds[32] = ""; // with a point in every locale
-    std::to_chars(seconds, std::end(seconds) - 1, double(std::clock()) / CLOCKS_PER_SEC, std::chars_format::general, 6);
+    const uint32_t running = loadedAt ? ZovGetTimeMSec() - loadedAt : 0;
+    std::to_chars(seconds, std::end(seconds) - 1, running * 0.001, std::chars_format::general, 6);
     if (source)
         std::fprintf(file, "%d:code %d:%s line %d, time=%s @ %s", total_logs, code, source, line, seconds, date);
     else
