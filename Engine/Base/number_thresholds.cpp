@@ -192,9 +192,10 @@ bool INT_THRESHOLD::operand(const char *&text, int &value) const
         }
         return false;
     }
-    if (*text == 'b' && take_unsigned(++text, number)) {
+    if (*text == 'b') {
+        const bool isBit = take_unsigned(++text, number);
         value = int(1u << (number & 31));
-        return true;
+        return isBit;
     }
     const std::string_view letter = take_word(text, " \t\n+-*/%|^&<>");
     value = letter == "T";

@@ -34,6 +34,7 @@ TEST_CASE("integer texts")
         {nullptr, "-2147483647 - 1 / -1", "-2147483648"},
         {nullptr, "99999999999", "2147483647"},
         {nullptr, "b5", "32"},
+        {nullptr, "bT", nullptr},
         {nullptr, "'A'", "65"},
         {nullptr, "T", "1"},
         {nullptr, "text", nullptr},
