@@ -146,7 +146,7 @@ char *ocr_realloc(char *block, int size)
 {
     void *resized = nullptr;
     for (int attempt = 0; attempt < 2 && !resized && size >= 0; ++attempt)
-        resized = std::realloc(block, size_t(size));
+        resized = std::realloc(block, size ? size_t(size) : 1); // 0 would free the block
     return static_cast<char *>(resized);
 }
 

@@ -204,6 +204,14 @@ TEST_CASE("small blocks are whole, apart and counted")
     reclaim_static_structures();
 }
 
+TEST_CASE("a heap block stays one when it gets empty")
+{
+    char *block = ocr_realloc(static_cast<char *>(ocr_malloc(10)), 0);
+    CHECK(block);
+    CHECK(ocr_realloc(block, -1) == nullptr); // and the block is still there
+    ocr_free(block);
+}
+
 TEST_CASE("the log gathers lines and starts afresh after an error")
 {
     static std::string heard;
