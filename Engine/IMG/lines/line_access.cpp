@@ -35,10 +35,10 @@ ZOVERR ImgStartRead(HIMG handle, const RECT *rect, int32_t rotation, void **read
     return with_image(handle, PageUse::READS, [&](CImage &image) {
         const int32_t bgr = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR;
         int32_t bytes = 0;
-        LineReader *lines = image.StartRead(rect, &bytes, rotation, bgr);
-        if (!lines)
+        auto open = std::unique_ptr<OpenReader>(new OpenReader{image, nullptr});
+        open->reader = image.StartRead(rect, &bytes, rotation, bgr);
+        if (!open->reader)
             return failure();
-        auto open = std::unique_ptr<OpenReader>(new OpenReader{image, lines});
         if (bytes > UINT16_MAX) // the caller sizes the buffer by it
             return RetImgErrorCode(ZOV_PARAMETER);
         if (bytesPerLine)
