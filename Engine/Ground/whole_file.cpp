@@ -1,5 +1,6 @@
 #include "Ground/whole_file.h"
 
+#include "Ground/guard.h"
 #include "Ground/replace_file.h"
 #include "zovfile.h"
 
@@ -10,11 +11,13 @@ ZOVERR read_whole_file(const std::string &name, std::string &content)
     if (code != ZOV_OK)
         return code;
     code = ZovGetFileSize(file, &size);
-    if (code == ZOV_OK) {
-        content.resize(size);
-        code = ZovRead(file, content.data(), size, &done);
-        content.resize(done);
-    }
+    if (code == ZOV_OK)
+        code = guarded([&] {
+            content.resize(size);
+            const ZOVERR answer = ZovRead(file, content.data(), size, &done);
+            content.resize(done);
+            return answer;
+        });
     ZovClose(file);
     return code;
 }

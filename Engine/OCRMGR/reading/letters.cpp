@@ -156,11 +156,13 @@ ZOVERR read_file(const char *path, std::vector<uint8_t> &data)
     if (ZOVERR code = ZovOpen(path, ZOV_READ, &file))
         return code;
     ZOVERR code = ZovGetFileSize(file, &size);
-    if (code == ZOV_OK) {
-        data.resize(size);
-        code = size ? ZovRead(file, data.data(), size, &got) : ZOV_OK;
-        data.resize(got);
-    }
+    if (code == ZOV_OK)
+        code = guarded([&] {
+            data.resize(size);
+            const ZOVERR answer = size ? ZovRead(file, data.data(), size, &got) : ZOV_OK;
+            data.resize(got);
+            return answer;
+        });
     ZovClose(file);
     return code;
 }
