@@ -2,6 +2,7 @@
 //
 // A line written has the name, the value and a comment that names the type: what read_thresholds() cuts off again.
 #include <cstring>
+#include <new>
 #include <set>
 #include <string>
 #include <string_view>
@@ -144,6 +145,8 @@ private:
 
     static std::string owned(char *value)
     {
+        if (value == STR_SMALL_MEMORY) // is no value
+            throw std::bad_alloc();
         const std::string copy = value ? value : "";
         free_value(value);
         return copy;
