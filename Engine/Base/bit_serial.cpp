@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string>
 
+#include "Ground/guard.h"
 #include "Ground/replace_file.h"
 #include "Ground/whole_file.h"
 #include "qvkit/baselib.h"
@@ -9,10 +10,19 @@
 
 namespace {
 
+constexpr size_t MOST_WAITING = 1 << 16; // bytes
+
 int failed(int line)
 {
     global_log.log_action(-1, LOG_NOTE, __FILE__, line);
     return -1;
+}
+
+// Memory that runs out is a failure like any other.
+template <class Work>
+int answer(int line, Work work)
+{
+    return guarded(work) == ZOV_OK ? 0 : failed(line);
 }
 
 uint64_t low_bits(uint64_t value, int bits) { return value & ((uint64_t{1} << bits) - 1); }
@@ -42,20 +52,24 @@ BIT_SERIAL &BIT_SERIAL::operator=(const BIT_SERIAL &other)
 int BIT_SERIAL::create(const char *path)
 {
     end_file();
-    if (!path)
-        return failed(__LINE__);
-    file_ = std::make_unique<FileReplacement>(path);
-    if (file_->open() == ZOV_OK)
-        return 0;
-    file_ = nullptr;
-    return failed(__LINE__);
+    const int created = answer(__LINE__, [&]() -> ZOVERR {
+        if (!path)
+            return ZOV_NULL_POINTER;
+        written_.reserve(MOST_WAITING);
+        file_ = std::make_unique<FileReplacement>(path);
+        return file_->open();
+    });
+    if (created != 0)
+        file_ = nullptr;
+    return created;
 }
 
 bool BIT_SERIAL::put(uint8_t byte)
 {
-    constexpr size_t MOST_WAITING = 1 << 16;
+    if (!file_)
+        return false;
     written_.push_back(byte);
-    return file_ && (written_.size() < MOST_WAITING || flush());
+    return written_.size() < MOST_WAITING || flush();
 }
 
 bool BIT_SERIAL::flush()
@@ -68,7 +82,7 @@ bool BIT_SERIAL::flush()
 // Without the bits that do not fill a byte.
 bool BIT_SERIAL::end_file()
 {
-    const bool complete = !file_ || (flush() && file_->commit() == ZOV_OK);
+    const bool complete = !file_ || (flush() && guarded([&] { return file_->commit(); }) == ZOV_OK);
     file_ = nullptr;
     damaged_ = false;
     written_.clear();
@@ -115,18 +129,23 @@ int BIT_SERIAL::open(const char *path)
 {
     input_.clear();
     restart();
-    std::string content;
-    if (!path || read_whole_file(path, content) != ZOV_OK)
-        return failed(__LINE__);
-    input_.assign(content.begin(), content.end());
-    return 0;
+    return answer(__LINE__, [&]() -> ZOVERR {
+        std::string content;
+        if (!path)
+            return ZOV_NULL_POINTER;
+        check_code(read_whole_file(path, content));
+        input_.assign(content.begin(), content.end());
+        return ZOV_OK;
+    });
 }
 
 int BIT_SERIAL::open_array(const unsigned char *data, int bytes)
 {
-    input_.assign(data, data + std::max(bytes, 0));
     restart();
-    return 0;
+    return answer(__LINE__, [&] {
+        input_.assign(data, data + std::max(bytes, 0));
+        return ZOV_OK;
+    });
 }
 
 uint32_t BIT_SERIAL::read_bits(int bits)
@@ -168,15 +187,17 @@ int BIT_SERIAL::convert_to_cpp(const char *input_path, const char *array_name)
 {
     if (open(input_path) || !array_name)
         return -1;
-    constexpr size_t IN_A_LINE = 16;
-    const std::string name = std::string(array_name) + ".cpp";
-    std::string text = "//" + name + ": Created by bitserial\n//The bytes of " + input_path + "\n\nuint1\t\t\t\t\t\t" +
-                       array_name + "[" + std::to_string(input_.size()) + "]={\n";
-    for (size_t i = 1; i <= input_.size(); ++i) {
-        text += std::to_string(input_[i - 1]) + (i < input_.size() ? "," : "");
-        if (i % IN_A_LINE == 0)
-            text += '\n';
-    }
-    text += "};\n";
-    return write_whole_file(name, text) == ZOV_OK ? 0 : failed(__LINE__);
+    return answer(__LINE__, [&] {
+        constexpr size_t IN_A_LINE = 16;
+        const std::string name = std::string(array_name) + ".cpp";
+        std::string text = "//" + name + ": Created by bitserial\n//The bytes of " + input_path +
+                           "\n\nuint1\t\t\t\t\t\t" + array_name + "[" + std::to_string(input_.size()) + "]={\n";
+        for (size_t i = 1; i <= input_.size(); ++i) {
+            text += std::to_string(input_[i - 1]) + (i < input_.size() ? "," : "");
+            if (i % IN_A_LINE == 0)
+                text += '\n';
+        }
+        text += "};\n";
+        return write_whole_file(name, text);
+    });
 }
