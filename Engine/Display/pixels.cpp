@@ -195,8 +195,9 @@ void PIXELS::assign(HIMG handle, bool own)
     const ZOVERR code = ImgGetInfo(handle, &info);
     const bool fits = info.width <= SHRT_MAX && info.height <= SHRT_MAX;
     CImage *const image = CImage::CheckHandle(handle);
+    auto hold = std::make_shared<Hold>();
     if (code == ZOV_OK && fits && is_supported(info.bitsPerPixel) && image->LockBitmap()) {
-        hold_ = std::make_shared<Hold>();
+        hold_ = std::move(hold);
         hold_->image = handle;
         hold_->owned = own;
         data_ = image->GetLineAddress(0);
