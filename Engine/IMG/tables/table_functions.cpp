@@ -175,6 +175,8 @@ ZOVERR TableSplitCells(HIMG image, int32_t zone, int32_t vertical, int32_t posit
 ZOVERR TableGetPointInfo(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t toleranceX, int32_t toleranceY,
                          int32_t *cell, int32_t *side)
 {
+    if (const ZOVERR code = need(cell, side))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         return table.GetPointInfo({x - origin.x, y - origin.y}, toleranceX, toleranceY, cell, side);
     });
@@ -183,6 +185,8 @@ ZOVERR TableGetPointInfo(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t
 ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t *position, int32_t *start,
                        int32_t *end, int32_t *minimum, int32_t *maximum)
 {
+    if (const ZOVERR code = need(position, start, end, minimum, maximum))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.DragBorder(cell, side, *position, *start, *end, *minimum, *maximum);
         if (code)
@@ -214,6 +218,8 @@ ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int
 
 ZOVERR TableGetTabPosition(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t *right)
 {
+    if (const ZOVERR code = need(right))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetTabPosition({x - origin.x, y - origin.y}, right);
         if (!code)
@@ -229,6 +235,8 @@ ZOVERR TableStartNextBorder(HIMG image, int32_t zone)
 
 ZOVERR TableGetNextBorder(HIMG image, int32_t zone, POINT *from, POINT *to, uint8_t *width)
 {
+    if (const ZOVERR code = need(from, to, width))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextBorder(from, to, width);
         if (!code)
@@ -245,6 +253,8 @@ ZOVERR TableStartNextHSplitter(HIMG image, int32_t zone)
 
 ZOVERR TableGetNextHSplitter(HIMG image, int32_t zone, int32_t *y)
 {
+    if (const ZOVERR code = need(y))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextHSplitter(*y);
         if (!code)
@@ -260,6 +270,8 @@ ZOVERR TableStartNextVSplitter(HIMG image, int32_t zone)
 
 ZOVERR TableGetNextVSplitter(HIMG image, int32_t zone, int32_t *x, int32_t *start, int32_t *end)
 {
+    if (const ZOVERR code = need(x, start, end))
+        return code;
     return with_table(image, PageUse::READS, zone, [=](CTable &table, POINT origin) {
         const ZOVERR code = table.GetNextVSplitter(*x, *start, *end);
         if (code) {
