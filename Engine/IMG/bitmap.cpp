@@ -348,6 +348,8 @@ int32_t CImage::AttachBitmap(CImage &source)
     const OwnTwin twin(*this, &source);
     releaseBitmap();
     moveBitmap(source);
+    if (bitsPerPixel_ != 8)
+        palette_.reset();
     return source.bits_ ? SetImgErrorCode(ZOV_NO_MEMORY) : 1;
 }
 

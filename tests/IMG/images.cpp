@@ -207,7 +207,10 @@ TEST_CASE("a palette sets the background to its brightest entry")
     CHECK(image.GetPaddingValue() == 3);
     CHECK(image.SetPalette(CImage::GreyRamp()));
     CHECK(image.GetPaddingValue() == 255);
-    REQUIRE(image.Create({10, 10}, {300, 300}, 1));
+    CImage bits;
+    REQUIRE(bits.Create({10, 10}, {300, 300}, 1));
+    CHECK(image.AttachBitmap(bits));
+    CHECK(!image.IsPalette());
     CHECK(!image.SetPalette(palette.data()));
 }
 
