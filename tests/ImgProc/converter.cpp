@@ -204,4 +204,10 @@ TEST_CASE("impossible conversions are refused")
     ZOVERR code;
     convert({8, 1}, 8, 0, IMG_CONV_AUTO, IMG_RESENH_NO, nullptr, {}, code);
     CHECK(code == ZOV_PARAMETER); // not one line
+
+    // A host's factory that makes no image.
+    ImageSetCreateImgCallback([](int32_t, int32_t, CImage **) { return ZOVERR(ZOV_OK); });
+    convert({8, 1}, 8, 0, IMG_CONV_AUTO, IMG_RESENH_NO, nullptr, {}, code);
+    ImageSetCreateImgCallback(nullptr);
+    CHECK(code == ZOV_NO_MEMORY);
 }

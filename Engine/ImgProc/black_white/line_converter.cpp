@@ -37,13 +37,6 @@ Enlargement wanted_enlargement(int enhancement, SIZE resolution)
     return enhancement == IMG_RESENH_AUTO && finer <= 200 ? Enlargement::ByHalf : Enlargement::None;
 }
 
-std::unique_ptr<CImage> new_image()
-{
-    CImage *image = nullptr;
-    check_code(ImageGetCreateImgCallback()(0, 0, &image));
-    return std::unique_ptr<CImage>(image);
-}
-
 } // namespace
 
 LineConverter::LineConverter(const LineConversion &asked)
@@ -197,7 +190,7 @@ LineConverter::Input LineConverter::choose_input(const LineConversion &conversio
 
 void LineConverter::open_image(const LineConversion &conversion)
 {
-    image_ = new_image();
+    image_.reset(check(ImageNew()));
     const int depth = mode_ == IMG_CONV_NO ? depth_ : 1;
     if (flags_ & CONV_INTERLACED) {
         check(image_->Create(conversion.size, conversion.resolution, uint16_t(depth)));

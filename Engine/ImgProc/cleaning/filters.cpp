@@ -83,9 +83,7 @@ void bring_back_rims(const BitmapView &page, const BitmapView &before)
 
 std::unique_ptr<CImage> new_block_map(const CImage *image)
 {
-    CImage *created = nullptr;
-    check_code(ImageGetCreateImgCallback()(0, 0, &created));
-    std::unique_ptr<CImage> map(created);
+    std::unique_ptr<CImage> map(check(ImageNew()));
     check(map->Create({(image->Width() + 7) / 8, (image->Height() + 7) / 8}, image->Resolution(), 8));
     const BitmapLock lock(map.get());
     check(bool(lock));
