@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "IMG/answers.h"
@@ -363,6 +364,8 @@ ZOVERR ImgCutInTwo(int32_t x, int32_t side, CImage *image, HIMG *left, HIMG *rig
         ZOVERR code = side == BOOK_RIGHT_PAGE ? ZOV_OK : cut(true, left);
         if (!code && side != BOOK_LEFT_PAGE)
             code = cut(false, right);
+        if (code && *left)
+            ImgFree(std::exchange(*left, nullptr));
         return code;
     });
 }
