@@ -199,6 +199,8 @@ Download::Download(const IncomingPage &page, int32_t reduction) : page_(page), r
         greyTable_.assign(greys.begin(), greys.end());
         hasPalette_ = false;
     }
+    if (hasPalette_ && keepPalettes)
+        reduction_ = 1; // indices have no mean
     isPlanar_ = page_.layout & (CONV_PLANE_LINES | CONV_PLANES);
     expected_ = int64_t(page.size.cy) * (isPlanar_ ? 3 : 1);
 
