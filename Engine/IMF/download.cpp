@@ -250,6 +250,8 @@ void Download::line(const uint8_t *pixels)
 {
     if (is_complete())
         return;
+    if (!pixels)
+        throw ZOV_NULL_POINTER;
     const int32_t width = page_.size.cx;
     const uint8_t *grey = pixels;
     if (page_.bitsPerPixel < 24 && page_.bitsPerPixel > 1 && !hasPalette_ && !isInterlaced_) {

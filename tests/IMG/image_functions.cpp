@@ -419,7 +419,14 @@ TEST_CASE("functions that cannot do without a pointer refuse null")
     zone.rect = {0, 0, 100, 50};
     REQUIRE(page.InsertZone(0, &zone));
     HIMG image = page.Handle();
+    void *reader = nullptr, *converter = nullptr;
+    REQUIRE(ImgStartRead(image, nullptr, IMG_ROTATE_NO, &reader, nullptr) == ZOV_OK);
+    REQUIRE(ImgStartConv({100, 50}, 1, {300, 300}, 0, &converter) == ZOV_OK);
     const ZOVERR codes[] = {
+        ImgLineRead(reader, nullptr),
+        ImgLineConv(converter, nullptr),
+        ImgStartConv({100, 50}, 1, {300, 300}, 0, nullptr),
+        ImgTransformPoints(nullptr, 1, image, 0),
         ImgLockBitmap(image, nullptr),
         ImgGetText(image, nullptr, nullptr),
         ImgGetPathName(image, nullptr, 0, nullptr),
@@ -439,5 +446,7 @@ TEST_CASE("functions that cannot do without a pointer refuse null")
     };
     for (const ZOVERR code : codes)
         CHECK(code == ZOV_NULL_POINTER);
+    ImgStopRead(reader);
+    StopConv(converter, nullptr);
     CHECK(!GetBinImg(nullptr, BIN_PLAIN));
 }

@@ -54,6 +54,8 @@ ZOVERR ImgLineRead(void *reader, uint8_t *line)
         auto *open = static_cast<OpenReader *>(reader);
         if (!open)
             return RetImgErrorCode(ZOV_IMG_HANDLE);
+        if (const ZOVERR code = need(line))
+            return code;
         return answer(open->image.LineRead(open->reader, line));
     });
 }
@@ -100,6 +102,8 @@ ZOVERR ImgLineWrite(void *writer, const uint8_t *line)
         auto *open = static_cast<OpenWriter *>(writer);
         if (!open)
             return RetImgErrorCode(ZOV_IMG_HANDLE);
+        if (const ZOVERR code = need(line))
+            return code;
         return answer(open->image->LineWrite(open->writer, line));
     });
 }

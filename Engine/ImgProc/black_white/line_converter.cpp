@@ -346,6 +346,8 @@ ZOVERR StartConv(SIZE size, uint16_t depth, SIZE resolution, int32_t flags, int3
                  uint16_t brightness, int32_t enhancement, const uint8_t *palette, int32_t progress, void **converter)
 {
     return status_of([&] {
+        if (!converter)
+            throw ZOV_NULL_POINTER;
         LineConversion conversion;
         conversion.size = size;
         conversion.resolution = resolution;
@@ -373,6 +375,8 @@ ZOVERR LineConv(void *converter, const uint8_t *line)
     return status_of([&] {
         if (!converter)
             throw ZOV_IMG_HANDLE;
+        if (!line)
+            throw ZOV_NULL_POINTER;
         static_cast<LineConverter *>(converter)->take(line);
     });
 }

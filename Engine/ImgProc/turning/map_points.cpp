@@ -255,6 +255,8 @@ ZOVERR ImgTransformPoints(POINT *points, int32_t count, HIMG handle, int32_t dir
     const CImage *image = turn.image();
     if (!image)
         return turn.refusal();
+    if (!points && count > 0)
+        return RetImgErrorCode(ZOV_NULL_POINTER);
     const PageMap map(*image);
     for (int i = 0; i < count; ++i)
         points[i] = direction == 0 ? map.forward(near_page(points[i])) : map.backward(near_page(points[i]));
