@@ -1545,6 +1545,8 @@ TEST_CASE("the words of a page that hangs askew are handed out where they stand 
         }
     CImage scan;
     page.scan(scan);
+    const RECT beyond = {0, 0, 20000, 20000};
+    CHECK(DecompLocate(scan.Handle(), 0, &beyond) == ZOV_OK);
     SetBeloves(1);
     REQUIRE(DecompLocate(scan.Handle(), 0, nullptr) == ZOV_OK);
     SetBeloves(0);

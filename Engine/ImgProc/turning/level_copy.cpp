@@ -56,8 +56,9 @@ RECT LevelCopy::on_page(const RECT &r) const
 }
 
 // A host may have drawn it so close that the slanting one would be nothing: half of it stays.
-RECT LevelCopy::on_copy(const RECT &r) const
+RECT LevelCopy::on_copy(const RECT &drawn) const
 {
+    const RECT r = Intersect(drawn, page_.Bounds());
     const double slope = std::abs(slope_), width = Width(r), height = Height(r);
     const double high = std::max(height - slope * width, height / 2), wide = std::max(width - slope * high, width / 2);
     const double middleX = (r.left + r.right) / 2.0, middleY = (r.top + r.bottom) / 2.0;
