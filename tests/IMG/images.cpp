@@ -322,7 +322,7 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
         CImage *ImageConstructor(int32_t) const override { return new Lent; }
         uint8_t *AllocBitmap(size_t bytes) override
         {
-            memory.assign(bytes, 0);
+            memory.assign(bytes, 0xAA);
             return memory.data();
         }
         void FreeBitmap() override { memory.clear(); }
