@@ -80,8 +80,9 @@ TEST_CASE("counts of lines and columns of an area")
     std::mt19937 random(8);
     const Bitmap page = noise(random, 333, 600, 0.4);
     CImage image;
-    fill_page(image, page);
     for (const RECT &rect : {RECT{0, 0, 333, 600}, RECT{5, 10, 6, 400}, RECT{13, 599, 331, 600}}) {
+        image.SetFormat(image.GetFormat() ^ IMG_FORMAT_BOTTOMUP);
+        fill_page(image, page);
         std::vector<uint16_t> rows(rect.bottom - rect.top), columns(rect.right - rect.left);
         std::vector<uint16_t> expectedRows(rows.size()), expectedColumns(columns.size());
         for (int y = rect.top; y < rect.bottom; ++y)

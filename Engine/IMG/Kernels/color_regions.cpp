@@ -234,7 +234,10 @@ int32_t ImageSegmentColor(CImage *image, const RECT *rect, void *root, ColorCall
     const BitmapLock lock(image);
     if (!lock)
         return 0;
-    const tagIMAGE bitmap = {lock.bits(),   image->Width(), image->Height(),      image->BytesPerLine(),
-                             image->XRes(), image->YRes(),  image->BitsPerPixel()};
+    const bool bottomUp = image->GetFormat() & IMG_FORMAT_BOTTOMUP;
+    const int32_t stride = bottomUp ? -image->BytesPerLine() : image->BytesPerLine();
+    const tagIMAGE bitmap = {
+        image->GetLineAddress(0), image->Width(), image->Height(), stride, image->XRes(), image->YRes(),
+        image->BitsPerPixel()};
     return ImageSegmentColor(&bitmap, rect, root, callback, user);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <utility>
 
 #include "IMG/grey.h"
@@ -62,7 +63,7 @@ ZOVERR ImageRowHist(CImage *image, const RECT *rect, uint16_t *counts)
         for (int left = area.left; left < area.right; left = left / 64 * 64 + 64) {
             const int word = left / 64 * 64, right = std::min(word + 64, int(area.right));
             const uint64_t within = first_bits(right - word) & ~first_bits(left - word);
-            const int bytes = std::min(8, int(pixels.stride) - word / 8);
+            const int bytes = std::min(8, std::abs(int(pixels.stride)) - word / 8);
             std::array<uint64_t, 16> digits{};
             const uint8_t *line = pixels.line(area.top) + word / 8;
             for (int y = area.top; y < area.bottom; ++y, line += pixels.stride) {
