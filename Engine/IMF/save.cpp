@@ -16,7 +16,8 @@ constexpr int32_t REPORT_EVERY = 10; // per cent
 struct Lines {
     Lines(CImage &source, const RECT *rect, bool blueFirst) : image(source)
     {
-        reader = image.StartRead(rect, &bytes, IMG_ROTATE_NO, blueFirst);
+        const bool hasBlueFirst = image.GetFormat() & IMG_FORMAT_BGR;
+        reader = image.StartRead(rect, &bytes, IMG_ROTATE_NO, blueFirst != hasBlueFirst);
         if (!reader)
             throw tagZOVERR(GetImgErrorCode());
     }

@@ -372,7 +372,8 @@ ZOVERR CreateViewAndOCRHimg(HIMG source, HIMG &recognition, HIMG &view)
         if (!lock)
             return failure();
         const uint8_t *const palette = image.IsPalette() ? image.GetPaletteAddress() : nullptr;
-        Download download({image.Size(), image.Resolution(), image.BitsPerPixel(), palette, 0},
+        const int32_t layout = image.GetFormat() & IMG_FORMAT_BGR ? CONV_BGR : 0;
+        Download download({image.Size(), image.Resolution(), image.BitsPerPixel(), palette, layout},
                           choose_reduction(image.Resolution(), palette != nullptr, 0));
         for (int32_t y = 0; y < image.Height(); ++y)
             download.line(image.GetLineAddress(y));

@@ -98,6 +98,12 @@ TEST_CASE("an image goes line by line into another")
     REQUIRE(ImgStopWrite(writer, &copy.handle) == ZOV_OK);
     CHECK(pixels_of(*copy) == bitmap.bits);
 
+    page.SetFormat(IMG_FORMAT_BGR);
+    REQUIRE(ImgStartRead(page.Handle(), nullptr, IMG_ROTATE_NO, &reader, &bytes) == ZOV_OK);
+    CHECK(ImgLineRead(reader, line.data()) == ZOV_OK);
+    CHECK(line[0] == bitmap.line(0)[2]);
+    ImgStopRead(reader);
+
     CImage wide;
     REQUIRE(wide.Create({21846, 1}, {300, 300}, 24));
     CHECK(ImgStartRead(wide.Handle(), nullptr, IMG_ROTATE_NO, &reader, &bytes) == ZOV_PARAMETER);

@@ -33,10 +33,11 @@ ZOVERR ImgStartRead(HIMG handle, const RECT *rect, int32_t rotation, void **read
         return code;
     *reader = nullptr;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
-        const int32_t bgr = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR;
+        const bool wanted = ZovGetThreadSettings()->rgbOrder == IMG_RGBORDER_BGR,
+                   has = image.GetFormat() & IMG_FORMAT_BGR;
         int32_t bytes = 0;
         auto open = std::unique_ptr<OpenReader>(new OpenReader{image, nullptr});
-        open->reader = image.StartRead(rect, &bytes, rotation, bgr);
+        open->reader = image.StartRead(rect, &bytes, rotation, wanted != has);
         if (!open->reader)
             return failure();
         if (bytes > UINT16_MAX) // the caller sizes the buffer by it
