@@ -204,3 +204,23 @@ TEST_CASE("lines that fan out tell how the page slopes as long as all fall the s
     CHECK(std::abs(slope_of(-145, -15) + 80) < 20);
     CHECK(slope_of(-65, 65) == 0);
 }
+
+TEST_CASE("words in which the first letter rises and the last one hangs do not hide how whole lines slope")
+{
+    constexpr int SLOPE = -30, LINES = 10, LETTERS = 12, WORDS = 4, WORD = 5;
+    std::vector<Glyph> glyphs;
+    const auto add = [&](int x, int line, int lower, int height) {
+        glyphs.push_back({x, 200 + 60 * line + x * SLOPE / 1000 + lower, 18, height});
+    };
+    for (int line = 0; line < LINES; ++line)
+        for (int letter = 0; letter < LETTERS; ++letter)
+            add(50 + 30 * letter, line, 0, 24);
+    for (int line = 0; line < WORDS; ++line)
+        for (int letter = 0; letter < WORD; ++letter)
+            add(900 + 30 * letter, line, letter == 0 ? -5 : letter == WORD - 1 ? 5 : 0, letter % (WORD - 1) ? 24 : 34);
+    LinedGlyphs text(std::move(glyphs), {300, 300});
+    text.link(0);
+    int slope = 0;
+    CHECK(text.estimate_slope(slope, true));
+    CHECK(std::abs(slope - SLOPE) <= 2);
+}

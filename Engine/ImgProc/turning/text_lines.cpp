@@ -96,12 +96,15 @@ bool LinedGlyphs::estimate_slope(int &slope, bool mayFan)
 
     std::sort(lines.begin(), lines.end(), [](const LineSlope &a, const LineSlope &b) { return a.slope < b.slope; });
     const int trim = count < 3 ? 0 : std::max(count / 8, 1);
-    double sum = 0, squares = 0;
+    double lengths = 0, sum = 0, squares = 0; // a letter that rises or hangs tilts a short word more than a line
     for (int i = trim; i < count - trim; ++i) {
-        sum += lines[size_t(i)].slope;
-        squares += lines[size_t(i)].slope * lines[size_t(i)].slope;
+        const LineSlope &line = lines[size_t(i)];
+        const double length = line.last - line.first;
+        lengths += length;
+        sum += length * line.slope;
+        squares += length * line.slope * line.slope;
     }
-    const double mean = sum / (count - 2 * trim), variance = squares / (count - 2 * trim) - mean * mean;
+    const double mean = sum / lengths, variance = squares / lengths - mean * mean;
     const double refined = refine(refine(mean, 1), 8);
     // Lines of a page that was seen from the side fan out, and still all of them fall the same way.
     const double flattest = lines[size_t(trim)].slope, steepest = lines[size_t(count - trim - 1)].slope;
