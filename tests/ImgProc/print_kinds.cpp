@@ -51,6 +51,16 @@ PixPtr bars(int height, int module)
     return page;
 }
 
+// As on receipts.
+PixPtr letters_and_bars()
+{
+    constexpr int TOP = 180, BOTTOM = 420;
+    PixPtr page = letters();
+    const PixPtr code = bars(200, 4);
+    pixRasterop(page.get(), 0, TOP, WIDTH, BOTTOM - TOP, PIX_SRC, code.get(), 0, TOP);
+    return page;
+}
+
 // Grey letters on a page without grey.
 PixPtr crumbs()
 {
@@ -76,6 +86,7 @@ TEST_CASE("kinds of print are told apart, zone by zone and as a page")
         {"single dots", [] { return needles(1.6); }, FM_DOT9, FM_DOT9},
         {"a bar code", [] { return bars(200, 4); }, FM_BARCODE, -1},
         {"a low bar code", [] { return bars(60, 3); }, FM_BARCODE, -1},
+        {"a bar code amid text", letters_and_bars, FM_OMNIFONT, -1},
         {"nothing", nothing, FM_DEFAULT, FM_DEFAULT},
     };
     PixPtr sheet(pixCreate(WIDTH, HEIGHT * int(std::size(cases)), 1));

@@ -171,6 +171,12 @@ bool is_bar_code(const std::vector<LongStroke> &strokes, const std::vector<RECT>
     RECT span;
     RUnionRect(&span, &bars.front(), &bars.back());
     const int height = height_of(span);
+    const auto beside = std::count_if(letters.begin(), letters.end(), [&](const RECT &box) {
+        RECT common;
+        return !RIntersectRect(&common, &span, &box);
+    });
+    if (beside > 2 * count) // a receipt with a bar code on it, say
+        return false;
     if (count >= MANY_BARS && height > resolution.cy / 3 && kind == LongStroke::UPRIGHT)
         return true;
 
