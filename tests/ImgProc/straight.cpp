@@ -111,6 +111,24 @@ TEST_CASE("a page that is nearly level keeps its pixels")
     CHECK(bitmap_of(image).bits != page.bits);
 }
 
+TEST_CASE("what is no angle or no slope leaves a page and its zones as they are")
+{
+    CImage image;
+    fill_page(image, Bitmap(90, 60, 8), 8);
+    const std::vector<uint8_t> before = pixels_of(image);
+    for (const double degrees : {std::nan(""), HUGE_VAL, -HUGE_VAL}) {
+        CHECK(ImageRotateA(&image, degrees) == 0);
+        CHECK(GetImgErrorCode() == ZOV_PARAMETER);
+    }
+    CHECK(pixels_of(image) == before);
+    ZONE zone{};
+    zone.rect = {10, 10, 50, 40};
+    REQUIRE(image.InsertZone(0, &zone));
+    const POINT none = {0, 0};
+    CHECK(image.DeskewZones(&none, 0) == 1);
+    CHECK(image.Zone(0).rect.right == zone.rect.right);
+}
+
 TEST_CASE("zones around slanting blocks hold their own once the page is straight, and nothing of their neighbours")
 {
     const RECT blocks[] = {{200, 200, 1300, 260}, {200, 280, 300, 340}, {800, 300, 1300, 800}}; // the last is a picture

@@ -110,6 +110,8 @@ void rotate_degrees(CImage &image, double degrees)
 {
     if (image.BitsPerPixel() != 8 && image.BitsPerPixel() != 24)
         throw ZOV_IMG_DEPTH;
+    if (!std::isfinite(degrees))
+        throw ZOV_PARAMETER;
     static constexpr int TURNS[] = {IMG_ROTATE_NO, IMG_ROTATE_LEFT, IMG_ROTATE_DOWN, IMG_ROTATE_RIGHT, IMG_ROTATE_NO};
     const SplitAngle angle(degrees);
     check(ImageRotate(&image, TURNS[angle.quarters]));

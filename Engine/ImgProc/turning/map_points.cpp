@@ -224,6 +224,8 @@ int32_t DeskewRect(RECT *rect, const CImage *image, const POINT *slope, int32_t 
 int32_t CImage::DeskewZones(const POINT *slope, int32_t limit)
 {
     const Residual residual = split_slope(*slope);
+    if (residual.y == 0) // a point that is no slope
+        return 1;
     // On a page that is turned back, blocks slant again and reach beside each other.
     const bool straightens = std::abs(slope_ + residual.per_mille()) >= std::abs(slope_);
     const RECT page = Bounds();
