@@ -206,7 +206,7 @@ TEST_CASE("specks and dither mark their blocks")
                     page.set(24 + inset + x, 24 + inset + y);
         CImage image, map;
         fill_page(image, page);
-        fill_page(map, Bitmap(8, 8, 8), 8);
+        fill_page(map, Bitmap(80, 8, 8), 8); // wider than the page needs
         REQUIRE(Speckle44(&map, &image) == ZOV_OK);
         CHECK(int(bitmap_of(map).line(3)[3]) == c.mark);
     }

@@ -40,16 +40,18 @@ ZOVERR map_step(CImage *map, Step step)
     });
 }
 
-// A step on the block map and the page. The map must cover the page.
+// A step on the block map and the page. The map must cover the page; what lies beyond has no part in it.
 template <class Step>
 ZOVERR page_step(CImage *map, CImage *image, Step step)
 {
     return guarded([&] {
         check_depth(map, 8);
         check_depth(image, 1);
-        if (map->Width() < (image->Width() + 7) / 8 || map->Height() < (image->Height() + 7) / 8)
+        const int columns = (image->Width() + 7) / 8, rows = (image->Height() + 7) / 8;
+        if (map->Width() < columns || map->Height() < rows)
             return ZOV_PARAMETER;
-        step(LockedPixels(map), LockedPixels(image));
+        const LockedPixels blocks(map);
+        step(BitmapView{blocks.bits, columns, rows, blocks.stride}, LockedPixels(image));
         return ZOV_OK;
     });
 }
