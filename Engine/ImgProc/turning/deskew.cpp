@@ -136,7 +136,8 @@ int32_t ImageDeskew2(CImage *image, int32_t column, const POINT *left, const POI
         checked_slope(*left);
         check_depth(*image);
         const int depth = image->BitsPerPixel(), smallest = limit < 0 ? SMALLEST_SLOPE : limit;
-        const int middle = std::clamp(depth * column / 8 * 8 / depth, 0, image->Width()); // at a whole byte
+        const int64_t wholeByte = int64_t(depth) * column / 8 * 8 / depth;
+        const int middle = int(std::clamp<int64_t>(wholeByte, 0, image->Width()));
         shear_half(*image, {0, middle}, *left, smallest);
         shear_half(*image, {middle, image->Width()}, *right, smallest);
     });
