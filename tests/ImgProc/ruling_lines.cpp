@@ -100,6 +100,21 @@ TEST_CASE("strokes are ruling lines when they are straight, thin and nearly leve
         }
 }
 
+TEST_CASE("pieces of a line join over whatever distance a host allows")
+{
+    Bitmap page(WIDTH, HEIGHT);
+    draw(page, {200, 300, 1970, 300, 4, 300, 270});
+    CImage image;
+    fill_page(image, page);
+    for (const int joining : {100, INT32_MAX}) {
+        tagZOVLINE *lines = nullptr;
+        int32_t count = 0;
+        REQUIRE(ImgSearchLine2(&image, nullptr, 0, &lines, &count, DPI / 5, -1, DPI / 5, 25, joining) == ZOV_OK);
+        CHECK(count == 1);
+        ZovMemFree(lines);
+    }
+}
+
 TEST_CASE("a coarse grey page is searched at twice its size and answers in its own pixels")
 {
     Bitmap page(900, 700);

@@ -63,7 +63,7 @@ void RuleTracker::place(int y, std::span<const RUN> runs)
 bool RuleTracker::meets(const Open &candidate, int y, int start, int end) const
 {
     const int length = candidate.end - candidate.start;
-    const int reach = length <= shortLimit_ ? GAP_WITHIN : joining_;
+    const int64_t reach = length <= shortLimit_ ? GAP_WITHIN : joining_;
     return start - reach <= candidate.end && end + reach >= candidate.start &&
            ((end - start) / 2 <= length || y - candidate.first <= FREE_LINES);
 }
