@@ -93,9 +93,10 @@ JpegSink::~JpegSink() = default;
 
 void JpegSink::start(const PageToWrite &page)
 {
-    Library &library = *library_;
     if (page.bitsPerPixel != 4 && page.bitsPerPixel != 8 && page.bitsPerPixel != 24)
         throw ZOV_IMF_UNSUPPORTED;
+    library_ = std::make_unique<Library>(library_->output); // nothing of a page that was begun before
+    Library &library = *library_;
     library.palette = page.bitsPerPixel == 8 ? page.palette : std::nullopt;
     library.width = page.width;
     const bool color = page.bitsPerPixel == 24 || library.palette;

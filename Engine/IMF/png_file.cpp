@@ -296,8 +296,7 @@ void PngWriter::start(const PageToWrite &page)
     greys_.reset();
     if (page.palette && all_grey(*page.palette))
         greys_ = page.palette;
-    if (page.bitsPerPixel == 1 || greys_)
-        line_.resize(page.line_bytes());
+    line_.resize(page.bitsPerPixel == 1 || greys_ ? page.line_bytes() : 0);
     library_ = std::make_unique<Library>(output_);
     const bool indexed = page.palette && !greys_;
     if (!attempt(library_->errors, [&] { library_->write_info(page, indexed); }))

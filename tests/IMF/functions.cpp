@@ -62,6 +62,8 @@ TEST_CASE("A page line by line")
         ZovRemove(copy.c_str());
         REQUIRE(ImfStart(copy.c_str(), 2, &out, c.format) == ZOV_OK);
         CHECK(ImfSaveLines(out, &header, line.data(), 1, c.format) == ZOV_PARAMETER); // of no page
+        const IMF_HEADER givenUp{nullptr, 40, 9, 8, 300, 300, 1};
+        CHECK(ImfSaveHeader(out, &givenUp, 0, c.format, 0) == ZOV_OK);
         CHECK(ImfSaveHeader(out, &header, 0, c.format, 0) == ZOV_OK);
         for (int y = 0; y < 90; y += 30) {
             std::vector<uint8_t> block(30 * 304);
