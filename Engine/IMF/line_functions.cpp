@@ -265,7 +265,9 @@ ZOVERR SaveRect(HIMF file, int32_t format, HIMG handle, const RECT *rect, int32_
         if (!image)
             throw ZOV_PARAMETER;
         report_start();
-        write_page(writer_for(file, format), format, *image, rect, append);
+        ImageWriter &writer = writer_for(file, format);
+        checked(file).noLines = ZOV_PARAMETER; // of a page that was begun before
+        write_page(writer, format, *image, rect, append);
         return ZOV_OK;
     }));
 }
