@@ -9,6 +9,7 @@
 
 #include "Ground/stop_point.h"
 #include "IMG/image_calls.h"
+#include "IMG/likely_resolution.h"
 #include "ImgProc/black_white/histogram_peaks.h"
 #include "ImgProc/print/print_marks.h"
 #include "imgproc.h"
@@ -241,9 +242,16 @@ struct ZoneCopy {
     CImage image;
 };
 
-int method_of_zone(CImage &page, int32_t index)
+// The page's own figure, unless it is far from true: scanned letters of twice the size would look drawn by hand.
+SIZE resolution_of_marks(CImage &page)
 {
-    PrintMarks marks(page.Resolution());
+    const SIZE own = page.Resolution(), likely = likely_resolution(page);
+    return likely.cy >= 2 * own.cy || 2 * likely.cy <= own.cy ? likely : own;
+}
+
+int method_of_zone(CImage &page, int32_t index, SIZE resolution)
+{
+    PrintMarks marks(resolution);
     ZoneCopy zone(page, index);
     if (zone.is_empty())
         return FM_DEFAULT;
@@ -259,9 +267,10 @@ int method_of_page(CImage &page)
     for (int32_t i = 0; i < page.ZoneCount(); ++i)
         if (page.Zone(i).fm == FM_DEFAULT)
             zones.push_back(i);
+    const SIZE resolution = resolution_of_marks(page);
     if (zones.size() == 1)
-        return method_of_zone(page, zones.front());
-    PrintMarks marks(page.Resolution());
+        return method_of_zone(page, zones.front(), resolution);
+    PrintMarks marks(resolution);
     for (const int32_t i : zones) {
         stop_point();
         ZoneCopy zone(page, i);
@@ -281,11 +290,12 @@ ZOVERR OcrTypeDetection(CImage *image, int32_t *method)
             *method = method_of_page(*page);
             return;
         }
+        const SIZE resolution = resolution_of_marks(*page);
         for (int32_t i = 0; i < image->ZoneCount(); ++i) {
             stop_point();
             if (image->Zone(i).fm != FM_DEFAULT)
                 continue;
-            image->SetZoneFM(i, method_of_zone(*page, i));
+            image->SetZoneFM(i, method_of_zone(*page, i, resolution));
             image->SetZoneRM(i, RM_AUTO);
         }
     });
