@@ -209,6 +209,16 @@ TEST_CASE("dots of a needle printer make the same strokes, whatever resolution t
     CHECK(inks[2] == doctest::Approx(inks[0]).epsilon(0.05));
 }
 
+TEST_CASE("a page of needle print keeps its letters when specks are taken away")
+{
+    const PixPtr dotted(pixRead(QV_PAGES "/stock-list-needles.tif"));
+    REQUIRE(dotted);
+    const auto page = image_of(dotted.get());
+    REQUIRE(Despeckle(page->Handle()) == ZOV_OK);
+    const PixPtr cleaned = to_pix(bitmap_of(*page));
+    CHECK(agreement(dotted.get(), cleaned.get()) > 0.95);
+}
+
 TEST_CASE("a page that claims millions of dots in an inch is prepared as fast as any")
 {
     constexpr int CLAIM = 16711980;

@@ -6,6 +6,7 @@
 #include "IMG/registry.h"
 #include "ImgProc/cleaning/despeckle_steps.h"
 #include "ImgProc/cleaning/morphology.h"
+#include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
 
@@ -83,6 +84,23 @@ void bring_back_rims(const BitmapView &page, const BitmapView &before)
     }
 }
 
+// The letters of a needle printer are nothing but specks.
+void bring_back_dots(const BitmapView &page, CImage &before)
+{
+    CImage strokes;
+    bool areJoined = false;
+    check(strokes.GetImageArea(&before, nullptr, nullptr, IMG_STRETCH_DELETE));
+    check_code(JoinDots(&strokes, areJoined));
+    if (!areJoined)
+        return;
+    const LockedPixels letters(&strokes), dots(&before);
+    dilate(letters, Neighbours::Eight);
+    for (int y = 0; y < page.height; ++y) {
+        AndLine(letters.line(y), dots.line(y), (page.width + 7) / 8);
+        OrLine(page.line(y), letters.line(y), (page.width + 7) / 8);
+    }
+}
+
 std::unique_ptr<CImage> new_block_map(const CImage *image)
 {
     std::unique_ptr<CImage> map(check(ImageNew()));
@@ -126,8 +144,11 @@ ZOVERR Despeckle(HIMG handle)
         check(before.GetImageArea(image, nullptr, nullptr, IMG_STRETCH_DELETE));
         check_code(Despeckle(image, &map));
         const std::unique_ptr<CImage> noise(map);
-        if (noise)
-            bring_back_rims(LockedPixels(image), LockedPixels(&before));
+        if (!noise)
+            return;
+        const LockedPixels page(image);
+        bring_back_rims(page, LockedPixels(&before));
+        bring_back_dots(page, before);
     });
 }
 
