@@ -15,6 +15,7 @@ struct PageMemory {
 
     std::shared_ptr<struct EarlyReading> earlyReading; // of its text, before the host asked for it
     std::vector<IMG_CLEARED> cleared;                  // by the host; the page's file shows it still
+    uint64_t sumWithoutNeedlePrint = 0;                // of pixels that were searched for it
 
     // What its zones were, whatever the host has made of them since. None where the page has other pixels now.
     std::vector<CZone> zonesFound;                           // on it, and read unless the host had edited them before

@@ -219,6 +219,21 @@ TEST_CASE("a page of needle print keeps its letters when specks are taken away")
     CHECK(agreement(dotted.get(), cleaned.get()) > 0.95);
 }
 
+TEST_CASE("needle print becomes strokes also where specks are to stay")
+{
+    const PixPtr dotted(pixRead(QV_PAGES "/stock-list-needles.tif"));
+    REQUIRE(dotted);
+    std::vector<Bitmap> strokes;
+    for (const int despeckle : {0, 1}) {
+        const auto page = image_of(dotted.get());
+        ImgSetDespeckle(despeckle);
+        HIMG bin = nullptr;
+        REQUIRE(ImgGetBinImg(page->Handle(), &bin) == ZOV_OK);
+        strokes.push_back(bitmap_of(*CImage::CheckHandle(bin)));
+    }
+    CHECK(strokes[0].bits == strokes[1].bits);
+}
+
 TEST_CASE("a page that claims millions of dots in an inch is prepared as fast as any")
 {
     constexpr int CLAIM = 16711980;

@@ -16,6 +16,7 @@
 #include "IMG/answers.h"
 #include "IMG/image_calls.h"
 #include "IMG/likely_resolution.h"
+#include "IMG/page_memory.h"
 #include "IMG/pixel_sum.h"
 #include "ImgProc/dots/needle_words.h"
 #include "ImgProc/page_for_reading.h"
@@ -285,7 +286,8 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         return with_zones();
 
     const bool bilevel = image.BitsPerPixel() == 1;
-    if (bilevel && key == 0)
+    uint64_t &withoutNeedles = PageMemory::of(image).sumWithoutNeedlePrint;
+    if (bilevel && key == 0 && (!joinsDots || withoutNeedles == sum_of_pixels()))
         return &image;
     if (!bilevel && settings.binarization != IMG_CONV_AUTO && settings.binarization != IMG_CONV_SET &&
         settings.binarization != IMG_CONV_GLOBAL) {
@@ -328,6 +330,10 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
         (joined && !bilevel && !join_evenly(even ? *even : image, *made, enhancement)) ||
         (key & CLEANED && !joined && !clean(*made)))
         return nullptr;
+    if (bilevel && key == 0 && pixel_sum(*made) == sum) {
+        withoutNeedles = sum;
+        return &image;
+    }
     return keep(made.release(), key | (look.faint ? FAINT : 0) | (look.thinStrokes ? THIN_STROKES : 0) |
                                     (look.patterned ? BINMODE_PATTERN_LEFT_OUT : 0) | (even ? BINMODE_EVEN_TINTS : 0) |
                                     (joinsDots ? LOOKED_FOR_DOTS : 0) | (joined ? BINMODE_JOINED_DOTS : 0));
