@@ -87,11 +87,13 @@ bool FaxDecoder::is_exact(bool isLast)
 // line end longer. Data that has none at all is read without.
 FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
 {
-    if (!coding_.lineEnds && !coding_.lineKinds)
+    if (!coding_.lineEnds && !coding_.lineKinds && (coding_.twoDimensional || coding_.exact))
         return Good;
+    if (!coding_.lineEnds)
+        return pass_stray_mark(oneDimensional);
     Window w = input_.window;
     int marks = 0;
-    for (input_.fill(w); coding_.lineEnds && marks < PAGE_END_MARKS && !input_.overrun(w); input_.fill(w)) {
+    for (input_.fill(w); marks < PAGE_END_MARKS && !input_.overrun(w); input_.fill(w)) {
         if (w.zeros() >= LINE_END_ZEROS) {
             skip_zeros(w);
             w.drop(1);
@@ -108,12 +110,28 @@ FaxDecoder::Outcome FaxDecoder::read_marks(bool &oneDimensional)
             break;
         }
     }
-    if (!coding_.lineEnds) {
+    input_.window = w;
+    return marks == PAGE_END_MARKS || (marks > 1 && input_.overrun(w)) ? PageEnd : Good;
+}
+
+// Where no line ends are expected, one may stand all the same. Zeros alone are the end of the data.
+FaxDecoder::Outcome FaxDecoder::pass_stray_mark(bool &oneDimensional)
+{
+    Window w = input_.window;
+    Outcome outcome = Good;
+    input_.fill(w);
+    if (w.zeros() >= LINE_END_ZEROS) {
+        skip_zeros(w);
+        w.drop(1);
+        outcome = input_.overrun(w) ? Bad : coding_.pageEnd ? PageEnd : Good;
+    }
+    if (coding_.lineKinds) {
+        input_.fill(w);
         oneDimensional = int64_t(w.bits) < 0;
         w.drop(1);
     }
     input_.window = w;
-    return marks == PAGE_END_MARKS || (marks > 1 && input_.overrun(w)) ? PageEnd : Good;
+    return outcome;
 }
 
 // Answers their number; the next bit is then a 1, or the stream has ended.

@@ -23,7 +23,7 @@ public:
         bool wholeBytes = false; // every line begins at a byte
         bool lowFirst = false;   // the lowest bit of a byte comes first
         int tolerated = 0;       // bad lines in a row that are no failure
-        bool exact = false;      // a line that is too long, or goes on where it is full, is a bad one
+        bool exact = false;      // lines that are too long, go on where they are full, or have a stray end are bad
     };
 
     FaxDecoder(CODEC_READ read, void *context, int32_t width, const Coding &coding);
@@ -40,6 +40,7 @@ private:
     Outcome read_line();
     bool is_exact(bool isLast);
     Outcome read_marks(bool &oneDimensional);
+    Outcome pass_stray_mark(bool &oneDimensional);
     // These go on behind pixel x, -1 at the beginning of a line.
     Outcome read_runs(Window &w, int32_t &x);
     Outcome read_changes(Window &w, int32_t &x);

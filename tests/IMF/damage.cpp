@@ -399,6 +399,26 @@ TEST_CASE("Fax lines: bad ones in a row, the end of a page, pixels without codin
         CHECK(line == expected.line);
     }
 
+    // Lines without ends, the same where ends stand all the same, and with one behind the last line.
+    const std::string plain = "10000011";
+    const struct {
+        std::string data;
+        int32_t endCloses;
+        ZOVERR after;
+    } pages[] = {{plain + plain, 0, ZOV_IMF_READ},
+                 {good + good, 0, ZOV_IMF_READ},
+                 {plain + plain + end, 1, ZOV_IMG_NOTHING_FOUND}};
+    for (const auto &page : pages) {
+        Feed bytes = {bits(page.data)};
+        CG3G4 lines;
+        REQUIRE(lines.DecodeInit2(Feed::pull, &bytes, 8, 0, 0, 0, page.endCloses, 2) == ZOV_OK);
+        for (const ZOVERR code : {ZOV_OK, ZOV_OK, page.after}) {
+            uint8_t line = 0x1F;
+            CHECK(lines.DecodeBuffer(&line) == code);
+            CHECK(line == 0x1F);
+        }
+    }
+
     // Into pixels as they are: 01 1 001, out again with white to come, and the rest of the line as above.
     Feed page = {bits("0000001111"
                       "01"
