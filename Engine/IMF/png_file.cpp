@@ -23,8 +23,9 @@ const char *known_text(const char *text)
 {
     static constexpr struct {
         const char *words, *text;
-    } TEXTS[] = {{"CRC error", "Invalid CRC"},
-                 {"missing IHDR", "Missing IHDR block"},
+    } TEXTS[] = {{"ASCII conversion", "Not a PNG file"},
+                 {"CRC error", "Invalid CRC"},
+                 {"issing IHDR", "Missing IHDR block"},
                  {"integer out of range", "Block length too large"},
                  {"Not enough image data", "IDAT Block Expected"},
                  {"IEND: out of place", "Image Contains no Pixel Data"}};

@@ -242,8 +242,10 @@ TEST_CASE("A broken PNG file tells what is wrong with it")
         size_t position;
         uint8_t byte;
         const char *text;
-    } cases[] = {
-        {0, 0, "Not a PNG file"}, {8, 0x90, "Block length too large"}, {30, uint8_t(whole[30] ^ 1), "Invalid CRC"}};
+    } cases[] = {{0, 0, "Not a PNG file"},
+                 {4, 10, "Not a PNG file"},
+                 {8, 0x90, "Block length too large"},
+                 {30, uint8_t(whole[30] ^ 1), "Invalid CRC"}};
     for (const auto &c : cases) {
         Bytes bytes = whole;
         bytes[c.position] = c.byte;
