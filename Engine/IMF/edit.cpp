@@ -100,6 +100,10 @@ void pack(const std::string &path)
     PageTarget target(path, false);
     for (int32_t page = 0; page < pages; ++page)
         append_copy(target.file(), FF_KEEP, ByteFile(path, ZOV_READ), page);
+    {
+        ByteFile old(path, ZOV_READ);
+        whole_chain(old); // pages behind a broken link would be lost
+    }
     target.commit();
 }
 

@@ -119,6 +119,17 @@ TEST_CASE("Pages stay what they are while a file is edited")
     CHECK(ImfInsertPageCopy(liar.c_str(), 0, liar.c_str(), 0) == ZOV_IMF_WRITE);
     CHECK(pages_of(liar) == 1);
     CHECK(std::filesystem::file_size(liar) < 500000);
+
+    // A page that is followed by itself hides the next one, which packing must not throw away.
+    const std::string ring = folder / "ring.tif";
+    for (int page = 0; page < 2; ++page)
+        REQUIRE(ImfSave(ring.c_str(), FF_TIFG4, own.get(), 1) == ZOV_OK);
+    file.open(ring, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(178).write("\10\0\0\0", 4); // the first page's link
+    file.close();
+    const std::string both = bytes_of(ring);
+    CHECK(ImfPackFile(ring.c_str()) == ZOV_IMF_READ);
+    CHECK(bytes_of(ring) == both);
 }
 
 TEST_CASE("A page is copied within a file in memory")
