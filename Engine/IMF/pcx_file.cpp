@@ -235,8 +235,13 @@ void DcxWriter::start(const PageToWrite &page)
     newFile_ = end == 0;
     if (!newFile_ && !page.append)
         throw ZOV_IMF_NOT_EMPTY;
-    number_ = newFile_ ? 0 : int32_t(dcx_table(file_).size());
-    if (number_ >= int32_t(MOST_DCX_PAGES))
+    const std::vector<uint32_t> pages = newFile_ ? std::vector<uint32_t>() : dcx_table(file_);
+    number_ = int32_t(pages.size());
+    // Some programs begin with the pages right behind the table that these need.
+    uint32_t tableEnd = newFile_ ? FIRST_DCX_PAGE : end;
+    for (const uint32_t other : pages)
+        tableEnd = std::min(tableEnd, other);
+    if (pages.size() >= MOST_DCX_PAGES || 4 + 4 * (pages.size() + 2) > tableEnd)
         throw ZOV_IMF_PAGE;
     position_ = newFile_ ? FIRST_DCX_PAGE : end;
     start_page(page, position_);
@@ -251,8 +256,8 @@ void DcxWriter::finish()
         file_.seek(0);
         file_.write(table, sizeof table);
     }
-    uint8_t number[4];
-    put_low32(number, position_);
+    uint8_t entries[8] = {}; // the second ends the table
+    put_low32(entries, position_);
     file_.seek(4 + 4 * uint32_t(number_));
-    file_.write(number, 4);
+    file_.write(entries, sizeof entries);
 }

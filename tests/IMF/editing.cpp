@@ -145,6 +145,22 @@ TEST_CASE("A page is copied within a file in memory")
     ZovRemove(path);
 }
 
+TEST_CASE("A DCX file without room for a further page keeps those that it has")
+{
+    const Folder folder;
+    const std::string path = folder / "x";
+    const Image image = image_of(drawn(Kind::Print, 300, 200), 1);
+    REQUIRE(ImfSave(path.c_str(), FF_DCX, image.get(), 0) == ZOV_OK);
+    const std::string page = bytes_of(path).substr(4100);
+    for (const int32_t room : {0, 1}) { // entries behind the one that ends the table
+        std::string table("\xB1\x68\xDE\x3A\x0C\0\0\0\0\0\0\0", 12);
+        table[4] = char(table[4] + 4 * room);
+        std::ofstream(path, std::ios::binary) << table << std::string(size_t(4 * room), '?') << page;
+        CHECK(ImfSave(path.c_str(), FF_DCX, image.get(), 1) == (room ? ZOV_OK : ZOV_IMF_PAGE));
+        CHECK(pages_of(path) == 1 + room);
+    }
+}
+
 TEST_CASE("A save that fails or is stopped leaves the old file whole")
 {
     const Folder folder;
