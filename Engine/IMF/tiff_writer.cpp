@@ -183,6 +183,8 @@ void TiffWriter::finish()
         throw ZOV_IMF_WRITE;
     if (jpeg_)
         jpeg_->finish();
+    if (lines_)
+        page_.height = lines_; // hosts may not know it before the last line
     link_page();
 }
 

@@ -86,6 +86,34 @@ TEST_CASE("A page line by line")
     CHECK(ImfStart((folder / "x").c_str(), 2, &out, FF_KUM) == ZOV_IMF_TYPE);
 }
 
+TEST_CASE("A page is as high as its lines are many, whatever was announced")
+{
+    const Folder folder;
+    const std::string path = folder / "page";
+    for (const int32_t format : {FF_TIFNO, FF_TIFG4, FF_BMP_NO, FF_DCX}) {
+        for (const int32_t lines : {60, 150}) {
+            CAPTURE(format);
+            CAPTURE(lines);
+            IMF_HEADER header = {nullptr, 64, 100, 8, 300, 300, 1};
+            const std::vector<uint8_t> black(8, 255);
+            HIMF file = nullptr;
+            ZovRemove(path.c_str());
+            REQUIRE(ImfStart(path.c_str(), 2, &file, format) == ZOV_OK);
+            CHECK(ImfSaveHeader(file, &header, 0, format, 0) == ZOV_OK);
+            for (int32_t y = 0; y < lines; ++y)
+                CHECK(ImfSaveLines(file, &header, black.data(), 1, format) == ZOV_OK);
+            header.height = lines;
+            CHECK(ImfSaveEnd(file, &header, format) == ZOV_OK);
+            ImfEnd(file);
+            HIMG loaded = nullptr;
+            CHECK(ImfLoadPage(path.c_str(), 0, &loaded) == ZOV_OK);
+            const Picture seen = picture_of(Image(loaded).get());
+            CHECK(seen.height == lines);
+            CHECK(std::count(seen.samples.begin(), seen.samples.end(), 0) == 64 * lines);
+        }
+    }
+}
+
 TEST_CASE("A thread walks through a file, and a rectangle of a page")
 {
     const Folder folder;
