@@ -293,6 +293,7 @@ void PngWriter::start(const PageToWrite &page)
     if (file_.size())
         throw ZOV_IMF_NOT_EMPTY;
     page_ = page;
+    lines_ = 0;
     output_.start(0);
     greys_.reset();
     if (page.palette && all_grey(*page.palette))
@@ -306,6 +307,7 @@ void PngWriter::start(const PageToWrite &page)
 
 void PngWriter::line(const uint8_t *pixels)
 {
+    ++lines_;
     if (page_.bitsPerPixel == 1)
         std::transform(pixels, pixels + line_.size(), line_.begin(), [](uint8_t b) { return uint8_t(~b); });
     else if (greys_)
@@ -317,6 +319,9 @@ void PngWriter::line(const uint8_t *pixels)
 
 void PngWriter::finish()
 {
+    const std::vector<uint8_t> white(page_.line_bytes(), page_.bitsPerPixel == 1 ? 0 : 255);
+    while (lines_ < page_.height) // of a page that ended early
+        line(white.data());
     if (!attempt(library_->errors, [&] { png_write_end(library_->png, nullptr); }))
         throw ZOV_FILE_WRITE;
     output_.flush();
