@@ -102,7 +102,7 @@ ZOVERR ImfStart(const char *path, int32_t mode, HIMF *file, int32_t typeOrFormat
     return guarded([&]() -> ZOVERR {
         auto opened = std::make_unique<tagIMFFILE>();
         if (mode == READING)
-            opened->reader = open_reader(path, typeOrFormat);
+            opened->reader = open_reader(path, opened->turn.is_taken() ? FT_DETECT : typeOrFormat);
         else if (opened->turn.is_taken())
             opened->path = (ByteFile(path, ZOV_READ_WRITE_CREATE), path); // shows at once whether it can be written
         else

@@ -43,7 +43,8 @@ ZOVAPI ZOVERR ImfGetJPGQuality(int32_t *quality);
 ZOVAPI ZOVERR ImfSetImageDescription(const char *text);
 ZOVAPI ZOVERR ImfGetImageDescription(char *buffer, size_t size);
 /* 0: one image file at a time in the whole process, for hosts that know no handles. Whoever opens a file waits until the one
- * before is closed, ImfStart answers the handle 1, and every damaged line is a failure. 1, at the start: any number of files. */
+ * before is closed, ImfStart answers the handle 1 and finds out the type itself, and every damaged line is a failure. 1, at
+ * the start: any number of files. */
 ZOVAPI void ImfSetImfMode(int32_t mode);
 /* Without effect. */
 ZOVAPI void ImfSetTiffMode(int32_t mode);

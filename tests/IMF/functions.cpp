@@ -236,6 +236,12 @@ TEST_CASE("One file at a time, for hosts that want it so")
     CHECK(ImfEnd(file) == ZOV_OK);
     other.join();
 
+    int32_t type = 0;
+    REQUIRE(ImfStart(path.c_str(), 1, &file, 0) == ZOV_OK); // whatever type is named
+    CHECK(ImfGetFileType(file, &type) == ZOV_OK);
+    CHECK(type == FT_TIFF);
+    CHECK(ImfEnd(file) == ZOV_OK);
+
     REQUIRE(ImfStart((folder / "y").c_str(), 2, &file, 0) == ZOV_OK);
     CHECK(ImfSaveHeader(file, &header, 0, FF_BMP_RLE8, 0) == ZOV_OK);
     CHECK(ImfSaveLines(file, &header, line.data(), 1, FF_BMP_RLE8) == ZOV_IMF_UNSUPPORTED);
