@@ -18,7 +18,7 @@ struct tagIMFFILE {
     Turn turn;
     std::unique_ptr<ImageReader> reader;
     std::unique_ptr<ImageWriter> writer;
-    std::string path;               // of a file to write whose first page will tell its format
+    std::string path;               // of a file to write whose pages tell their format
     ZOVERR noLines = ZOV_PARAMETER; // why no line can be written: no page is begun, or it has failed
 };
 
@@ -55,9 +55,10 @@ ImageWriter &writer_of(HIMF file)
 ImageWriter &writer_for(HIMF file, int32_t format)
 {
     tagIMFFILE &open = checked(file);
-    if (!open.writer && !open.path.empty()) {
+    if (!open.path.empty()) {
         if (format == FF_AWD || format == FF_KUM || format == FF_VEDN || format > FF_ORB3)
             throw ZOV_IMF_LINE;
+        open.writer.reset(); // a file in memory is open only once
         open.writer = make_writer(ByteFile(open.path, ZOV_READ_WRITE_CREATE), format);
     }
     return writer_of(file);

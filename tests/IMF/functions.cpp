@@ -220,7 +220,8 @@ TEST_CASE("One file at a time, for hosts that want it so")
     REQUIRE(ImfStart(path.c_str(), 2, &file, 0) == ZOV_OK);
     CHECK(file == reinterpret_cast<HIMF>(uintptr_t(1)));
     CHECK(ImfSaveHeader(file, &header, 0, FF_AWD, 0) == ZOV_IMF_LINE);
-    CHECK(ImfSaveHeader(file, &header, 0, FF_TIFPB, 0) == ZOV_OK); // given up for a whole page
+    CHECK(ImfSaveHeader(file, &header, 0, FF_JPG_GOOD, 0) == ZOV_IMF_UNSUPPORTED); // so the host tries another
+    CHECK(ImfSaveHeader(file, &header, 0, FF_TIFPB, 0) == ZOV_OK);                 // given up for a whole page
     CHECK(SaveRect(file, FF_TIFPB, image.get(), nullptr, 0) == ZOV_OK);
     CHECK(ImfSaveLines(file, &header, line.data(), 1, FF_TIFPB) == ZOV_PARAMETER);
     std::atomic<bool> isLoaded{false};
