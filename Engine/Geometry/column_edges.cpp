@@ -24,7 +24,7 @@ constexpr double REJECTED = DBL_MIN; // an angle that no edge has
 constexpr int REDUCTION = 4;
 
 using Edges = std::vector<IMG3D_EDGE>;
-enum { RIGHT = 0, LEFT = 1 };
+enum { LEFT = 0, RIGHT = 1 };
 
 // ---- the blocks ----
 

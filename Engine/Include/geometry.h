@@ -326,7 +326,7 @@ struct IMG3D_LETTER {
 struct IMG3D_EDGE {
     int32_t support; /* letters that begin or end at it */
     double angle;    /* from the upright; the largest double for none */
-    int32_t side;    /* 1 left, 0 right */
+    int32_t side;    /* 0 left, 1 right */
     CTPoint start, end;
     CTLine line;
     double score;

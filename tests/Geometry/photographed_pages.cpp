@@ -231,6 +231,9 @@ TEST_CASE("a measurement keeps what was asked for and makes no page")
         for (int i = 0; i < record.shapeCount; ++i)
             upwards += record.shapes[i].kind == 4 && std::signbit(record.shapes[i].linkAngle);
         CHECK(upwards == 0);
+        for (int i = 0; i < record.edgeCount; ++i)
+            if (const IMG3D_EDGE &edge = record.edges[i]; edge.support > 10)
+                CHECK(edge.side == (edge.start.x > photo.Width() / 2));
         for (void *block :
              {static_cast<void *>(record.shapes), static_cast<void *>(record.letters),
               static_cast<void *>(record.nodes), static_cast<void *>(record.lines), static_cast<void *>(record.edges)})
