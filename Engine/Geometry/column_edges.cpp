@@ -518,6 +518,8 @@ bool find_edges(IMG3D &record)
 
 ZOVERR SearchPageEdges(IMG3D &record)
 {
+    if (const ZOVERR code = need(record.work, record.transform))
+        return code;
     return flat([&] {
         drop(record.edges, record.edgeCount);
         record.uncorrected = !find_edges(record);

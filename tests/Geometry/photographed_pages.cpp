@@ -192,6 +192,8 @@ TEST_CASE("a page without text, or without need, stays as it is")
     CHECK(Img3DDeskew(indexed.Handle(), &out) == ZOV_IMG_DEPTH);
     CHECK(Img3DDeskew(nullptr, &out) == ZOV_IMG_HANDLE);
     CHECK(Img3DDeskew(blank.Handle(), nullptr) == ZOV_NULL_POINTER);
+    IMG3D nothing{};
+    CHECK(SearchPageEdges(nothing) == ZOV_NULL_POINTER);
 
     for (const double turn : {0.0, 1.2, -2.0, 90.0, -88.0}) { // text, but nothing to mend; such a scan is turned later
         CImage flat;
