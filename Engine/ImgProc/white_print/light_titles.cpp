@@ -406,7 +406,7 @@ DarkGround ground_of(const Title &title, const Page &page, int larger)
 int times_smaller(const CImage &source)
 {
     constexpr int FINE = 250; // dots per inch
-    return source.YRes() >= FINE ? 2 : 1;
+    return source.YRes() >= FINE && std::min(source.Width(), source.Height()) > 1 ? 2 : 1;
 }
 
 ImagePointer made_smaller(CImage *source)
