@@ -357,7 +357,7 @@ int32_t CTransform::SetAnchorCoords2s(tagPOINT xy0, tagPOINT uv0, tagPOINT xy1, 
 
 int32_t CTransform::SetAnchorCoords2(int32_t n, const tagPOINT *xy, const tagPOINT *uv)
 {
-    if (n < 2)
+    if (n < 2 || need(xy, uv))
         return 0;
     std::iota(chosen, chosen + std::min(n, 3), 0);
     if (n == 2)

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Geometry/angles.h"
+#include "IMG/answers.h"
 #include "geometry.h"
 
 void CTransform::Deriv(double x, double y, double dx, double dy, double &du, double &dv) const
@@ -84,6 +85,8 @@ void CTransform::GetAngle(int32_t w, int32_t h, double &angle, double &scale) co
 
 int32_t CTransform::GetPars(int32_t w, int32_t h, void **out) const
 {
+    if (need(out))
+        return 0;
     static thread_local TRANSFORM_PARS pars;
     constexpr int COUNT = 9, STEP = 200, HALF = 1000;
     CTLine l1, l2, l3, l4;

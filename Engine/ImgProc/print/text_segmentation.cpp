@@ -1,6 +1,7 @@
 // Text blocks of a 1-bit image as zones.
 
 #include "Ground/hand_out.h"
+#include "IMG/answers.h"
 #include "IMG/image_calls.h"
 #include "ImgProc/print/text_blocks.h"
 #include "imgproc.h"
@@ -49,6 +50,8 @@ tagZONE zone_of(const TextBlocks &text, size_t index)
 
 int32_t TextSegmentation(CImage *image, const RECT *area, tagZONE **zones, uint16_t *count)
 {
+    if (need(image, zones, count))
+        return 0;
     *zones = nullptr;
     *count = 0;
     return success_of([&] {
