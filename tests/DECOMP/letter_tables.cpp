@@ -153,6 +153,20 @@ TEST_CASE("lines around the head and at the foot of a table of words leave its r
     CHECK(shape(page) == "11t9x3");
 }
 
+TEST_CASE("there is no column between a ruling line and the text that stands far behind it")
+{
+    TypedPage page;
+    page.add_zone(EVERYTHING);
+    type_prose(page, 200, 6);
+    type_table(page, 700);
+    type_prose(page, 1300, 6);
+    tagZOVLINE rules[3]{};
+    for (int i = 0; const int x : {740, 1140, 1540})
+        rules[i++] = {x, 685, x, 1045, 0, 2, 0};
+    REQUIRE(FindNonGriddedTables(page.Handle(), 0, nullptr, 0, rules, 3) == 1);
+    CHECK(shape(page) == "11t6x4");
+}
+
 TEST_CASE("table zones get the cells that their letters show")
 {
     TypedPage page;

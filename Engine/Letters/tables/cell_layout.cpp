@@ -72,7 +72,7 @@ private:
             const RECT around = draft_.place_of(cell);
             const CellText *text = draft_.text_of(cell);
             if (rect.right <= around.right) {
-                if (belongs_to(text, i) || !open_column(cell, i))
+                if (belongs_to(text, i) || (!text && begins_behind_rule(cell, rect)) || !open_column(cell, i))
                     assign(draft_.cell_of(rect), i);
                 return;
             }
@@ -101,6 +101,16 @@ private:
         const bool bullet = b.letterCount <= b.lines && b.alphabetic == 0 &&
                             !ChrIsDigit(page_.first_letter(page_.word(b.words.front())).code);
         return bullet;
+    }
+
+    // Between a ruling line and the first text behind it there is no column, however far from the line that stands.
+    bool begins_behind_rule(int cell, const RECT &rect) const
+    {
+        const int left = draft_.place_of(cell).left;
+        return draft_.cells()[size_t(cell)].leftStyle & ON_RULE &&
+               std::none_of(draft_.rows.begin(), draft_.rows.end(), [&](const Row &row) {
+                   return rect_of(row).left >= left && rect_of(row).right <= rect.left;
+               });
     }
 
     // False when the block is to go into the cell that is there.
