@@ -189,6 +189,17 @@ TEST_CASE("table zones get the cells that their letters show")
     CHECK(rules[1].y2 == 734);
 }
 
+TEST_CASE("the room in a zone above the title of a table and below its sum makes no rows, and no column is lost")
+{
+    TypedPage page;
+    page.add_zone({200, 400, 2200, 1500}, 't');
+    page.type(400, 640, "Towns and rivers of the");
+    type_table(page, 700);
+    page.type(400, 1060, "Towns and rivers of the");
+    CHECK(TableParse(page.Handle(), nullptr, nullptr, nullptr, nullptr) == 1);
+    CHECK(shape(page) == "t8x4");
+}
+
 TEST_CASE("a table search that is stopped is no success")
 {
     TypedPage page;

@@ -163,22 +163,46 @@ private:
         draft_.resize(text);
     }
 
-    // The zone is the table, without rows of its own for the room above and below the text.
-    void take_whole_zone()
+    // From the top of the first row to the bottom of the last.
+    std::pair<int, int> text_height() const
     {
-        const int near = draft_.rowMargin / 2;
         int top = draft_.area.bottom, bottom = draft_.area.top;
         for (const Row &row : draft_.rows) {
             top = std::min(top, page_.block(row.block).rect.top);
             bottom = std::max(bottom, page_.block(row.block).rect.bottom);
         }
+        return {top, bottom};
+    }
+
+    // The zone is the table, without rows of its own for the room above and below the text.
+    void take_whole_zone()
+    {
+        const int near = draft_.rowMargin / 2;
+        const auto [top, bottom] = text_height();
         for (const Splitter &line : draft_.rows_from_below()) {
             stop_point();
-            if (int32_t done; line.at <= top + near || line.at >= bottom - near)
-                draft_.table->DeleteHSplitter(line.at - draft_.area.top, &done);
+            if (line.at > top + near && line.at < bottom - near)
+                continue;
+            int32_t done;
+            drop_columns_beyond(line.at - draft_.area.top, line.at <= top + near);
+            draft_.table->DeleteHSplitter(line.at - draft_.area.top, &done);
         }
         draft_.text = draft_.area;
         draft_.headEnd = std::max(draft_.headEnd, draft_.area.top);
+    }
+
+    // A title over several columns is one cell, and so is the room beyond it.
+    void drop_columns_beyond(int y, bool above)
+    {
+        const std::vector<CELL_INFO> cells = draft_.cells();
+        const auto begins_at = [&](int x) {
+            return std::any_of(cells.begin(), cells.end(), [&](const CELL_INFO &cell) {
+                return cell.rect.left == x && (above ? cell.rect.top : cell.rect.bottom) == y;
+            });
+        };
+        for (const CELL_INFO &cell : cells)
+            if (const RECT &r = cell.rect; (above ? r.bottom : r.top) == y && !begins_at(r.right))
+                draft_.table->DeleteVSplitter(r.right, r.top, r.bottom);
     }
 
     // ---- columns ----
@@ -196,10 +220,15 @@ private:
         std::stable_sort(cells.begin(), cells.end(), [](const CELL_INFO &a, const CELL_INFO &b) {
             return a.rect.left != b.rect.left ? a.rect.left < b.rect.left : a.rect.top < b.rect.top;
         });
+        const auto [top, bottom] = text_height();
         std::vector<Segment> segments;
         for (const CELL_INFO &cell : cells) {
-            const RECT &r = cell.rect;
-            if (r.left <= 0)
+            RECT r = cell.rect;
+            if (page_.oneZone) { // the room above and below the text says nothing
+                r.top = std::max(r.top, top - draft_.area.top);
+                r.bottom = std::min(r.bottom, bottom - draft_.area.top);
+            }
+            if (r.left <= 0 || r.top >= r.bottom)
                 continue;
             const bool sameColumn = !segments.empty() && segments.back().x == r.left;
             if (sameColumn && segments.back().bottom == r.top) {
