@@ -200,6 +200,17 @@ TEST_CASE("the room in a zone above the title of a table and below its sum makes
     CHECK(shape(page) == "t8x4");
 }
 
+TEST_CASE("typewritten words that span the gap between others cut no row")
+{
+    TypedPage page;
+    page.add_zone({380, 650, 2000, 900}, 't');
+    type_row(page, 700, {"hinge  of  brass", "27"});
+    type_row(page, 760, {"tin", "2"});
+    type_row(page, 820, {"brass  plate", "540"});
+    CHECK(TableParse(page.Handle(), nullptr, nullptr, nullptr, nullptr) == 1);
+    CHECK(shape(page).substr(0, 3) == "t3x");
+}
+
 TEST_CASE("a table search that is stopped is no success")
 {
     TypedPage page;

@@ -195,12 +195,13 @@ private:
     {
         const TextBlock &b = block(i);
         int below = draft_.area.bottom, above = draft_.area.top;
-        for (const int k : b.below)
-            if (block(k).rect.top >= b.rect.bottom)
-                below = std::min(below, block(k).rect.top);
-        for (const int k : b.above)
-            if (block(k).rect.bottom <= b.rect.top)
-                above = std::max(above, block(k).rect.bottom);
+        for (const Word &word : page_.words) // of all columns: a row is cut over its whole width
+            if (Contains(draft_.area, word.rect)) {
+                if (word.rect.top >= b.rect.bottom)
+                    below = std::min(below, word.rect.top);
+                if (word.rect.bottom <= b.rect.top)
+                    above = std::max(above, word.rect.bottom);
+            }
         const Splitter lower = draft_.place_between(b.rect.bottom, below, TableDraft::MIDDLE);
         draft_.select(b.rect);
         draft_.split_across(lower.at, lower.style);
