@@ -200,6 +200,28 @@ TEST_CASE("the room in a zone above the title of a table and below its sum makes
     CHECK(shape(page) == "t8x4");
 }
 
+TEST_CASE("a zone drawn around the frame of a table has empty cells inside it, but none outside")
+{
+    for (const int empty : {0, 1}) { // rows and columns
+        CAPTURE(empty);
+        TypedPage page;
+        page.add_zone({300, 620, 2440, 1170}, 't');
+        type_table(page, 700);
+        tagZOVLINE across[8]{}, down[6]{}, *horizontal = across, *vertical = down;
+        int32_t rows = 7 + empty, columns = 5 + empty;
+        const int right = 380 + 400 * (4 + empty), bottom = 685 + 60 * (6 + empty);
+        for (int i = 0; i < rows; ++i)
+            across[i] = {380, 685 + 60 * i, right, 685 + 60 * i, 0, 3, 0};
+        for (int i = 0; i < columns; ++i)
+            down[i] = {380 + 400 * i, 685, 380 + 400 * i, bottom, 0, 3, 0};
+        CHECK(TableParse(page.Handle(), &horizontal, &rows, &vertical, &columns) == 1);
+        CHECK(shape(page) == (empty ? "t7x5" : "t6x4"));
+        const CELL_INFO first = page.Zone(0).Table()->Cells().front();
+        CHECK(first.leftStyle == 1);
+        CHECK(first.topStyle == 1);
+    }
+}
+
 TEST_CASE("typewritten words that span the gap between others cut no row")
 {
     TypedPage page;

@@ -83,6 +83,8 @@ public:
     const int columnGap, rowMargin; // an eighth and a sixteenth of an inch
 
 private:
+    bool draws_edge(const Rule &, bool vertical); // table_rules.cpp
+
     // table_draft.cpp
     bool split(bool vertical, int position, uint8_t style);
     static int32_t copy_text(void *draft, int32_t reference);

@@ -60,6 +60,30 @@ Splitter TableDraft::place_between_columns(int left, int right, const RECT &besi
     return place;
 }
 
+// The outermost rule beyond all text of a zone frames its table: the edge is drawn there, and no cells lie between. Empty cells
+// inside the frame stay.
+bool TableDraft::draws_edge(const Rule &rule, bool vertical)
+{
+    if (!page.oneZone)
+        return false;
+    RECT texts{};
+    for (const Row &row : rows)
+        texts = Hull(texts, page.block(row.block).rect);
+    const RECT across = vertical ? area : RECT{area.top, area.left, area.bottom, area.right};
+    const int at = rule.middle(), first = vertical ? texts.left : texts.top,
+              last = vertical ? texts.right : texts.bottom;
+    const auto lies_beyond = [&](const Rule &other) {
+        const int x = other.middle();
+        return other.overlap(across.top, across.bottom) > 0 && x >= across.left && x <= across.right &&
+               (at <= first ? x < at - rowMargin : x > at + rowMargin);
+    };
+    const std::vector<Rule> &rules = vertical ? page.rules.vertical : page.rules.horizontal;
+    if ((at > first && at < last) || std::any_of(rules.begin(), rules.end(), lies_beyond))
+        return false;
+    split(vertical, at <= first ? 0 : Width(across), ON_RULE);
+    return true;
+}
+
 // Whole columns at first; in a table that has its rows, only the cells that a rule runs along.
 void TableDraft::split_at_vertical_rules(bool onlyWhereTheyRun)
 {
@@ -72,6 +96,8 @@ void TableDraft::split_at_vertical_rules(bool onlyWhereTheyRun)
             break;
         const int overlap = rule.overlap(area.top, area.bottom);
         if (overlap <= 0 || rule.high < area.left || (4 * overlap < height && 2 * overlap < rule.length()))
+            continue;
+        if (draws_edge(rule, true))
             continue;
         const int x = std::clamp(rule.middle(), area.left, area.right);
         const bool near = x - previous < columnGap;
@@ -101,6 +127,10 @@ int TableDraft::split_at_horizontal_rules(int top, int bottom, Reach reach)
             continue;
         select_none();
         int y = rule.middle();
+        if (draws_edge(rule, false)) {
+            ++made;
+            continue;
+        }
         if (!spanning) {
             const int left = rule.start + columnGap, right = rule.end - columnGap, near = rowMargin / 2;
             if (right <= left)
