@@ -24,13 +24,13 @@ void type_prose(TypedPage &page, int top, int lines, int zone = 0)
 }
 
 // The cells of a row, which an engine reads as one line.
-void type_row(TypedPage &page, int top, std::initializer_list<const char *> cells, int zone = 0)
+void type_row(TypedPage &page, int top, std::initializer_list<const char *> cells, int zone = 0, int first = 400)
 {
-    int left = 400, count = 0;
+    int left = first, count = 0;
     for (const char *cell : cells) {
-        if (left > 400)
+        if (left > first)
             page.GetText(&count)[count - 1].ends &= uint8_t(~LETTER_END_LINE);
-        page.type(left, top, ((left > 400 ? " " : "") + std::string(cell)).c_str(), zone);
+        page.type(left, top, ((left > first ? " " : "") + std::string(cell)).c_str(), zone);
         left += 400;
     }
 }
@@ -220,6 +220,20 @@ TEST_CASE("a zone drawn around the frame of a table has empty cells inside it, b
         CHECK(first.leftStyle == 1);
         CHECK(first.topStyle == 1);
     }
+}
+
+TEST_CASE("a row begins with the first line of its cells, though its name stands halfway down")
+{
+    TypedPage page;
+    page.add_zone({380, 650, 2000, 1300}, 't');
+    for (int y = 700; y < 1150; y += 110) {
+        type_row(page, y, {"violin", "oboe"}, 0, 800);
+        page.type(400, y + 22, "monday");
+        type_row(page, y + 45, {"town hall", "cellar"}, 0, 800);
+    }
+    CHECK(TableParse(page.Handle(), nullptr, nullptr, nullptr, nullptr) == 1);
+    REQUIRE(shape(page) == "t5x3");
+    CHECK(page.Zone(0).Table()->Cells()[3].rect.top < 160);
 }
 
 TEST_CASE("typewritten words that span the gap between others cut no row")

@@ -36,6 +36,7 @@ public:
             stop_point();
             lines.push_back(measure(line, runs));
         }
+        begin_above_names(lines);
         join_close_lines(lines);
         walk(lines);
     }
@@ -99,6 +100,19 @@ private:
         const int first = draft_.cell_at(line.left, y);
         line.label = !draft_.numbers || (cells == 1 && numbers == 0);
         line.goesOn = numbers < 2 && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
+    }
+
+    // A name may stand halfway down the lines of the cells beside it, and then it is nearer to the first of them than lines are to
+    // each other.
+    static void begin_above_names(std::vector<Line> &lines)
+    {
+        for (size_t i = 1; i + 1 < lines.size(); ++i) {
+            const int above = lines[i].middle - lines[i - 1].middle, below = lines[i + 1].middle - lines[i].middle;
+            if (lines[i].goesOn && !lines[i + 1].goesOn && below < above && 5 * below < 6 * lines[i].size) {
+                lines[i].goesOn = false;
+                lines[i + 1].goesOn = true;
+            }
+        }
     }
 
     // Where cells go on at a smaller distance than rows have, the first column does so too.
