@@ -222,6 +222,15 @@ TEST_CASE("a zone drawn around the frame of a table has empty cells inside it, b
     }
 }
 
+TEST_CASE("a zone whose edges run through the outer letters of a table gets all of its cells")
+{
+    TypedPage page;
+    page.add_zone({403, 703, 1660, 1027}, 't');
+    type_table(page, 700);
+    CHECK(TableParse(page.Handle(), nullptr, nullptr, nullptr, nullptr) == 1);
+    CHECK(shape(page) == "t6x4");
+}
+
 TEST_CASE("a row begins with the first line of its cells, though its name stands halfway down")
 {
     TypedPage page;

@@ -10,6 +10,7 @@
 #include "IMG/registry.h"
 #include "Letters/tables/table_draft.h"
 #include "Letters/tables/table_regions.h"
+#include "Letters/zones/letter_box.h"
 #include "decomp.h"
 #include "img.h"
 #include "imgapi.h"
@@ -370,6 +371,24 @@ RECT clamp_to_text(const TextPage &page, const RECT &region)
     return area;
 }
 
+// What reaches over the edge of the zone, or ends just beyond it, belongs to its table all the same.
+std::vector<LETTER> cut_at_edge(const LETTER *text, int count, const RECT &zone, int margin)
+{
+    std::vector<LETTER> letters(text, text + count);
+    for (LETTER &letter : letters) {
+        const RECT r = box(letter);
+        if (Empty(zone) || Contains(zone, r) || !Overlap(Widened(zone, margin), r))
+            continue;
+        const int left = std::clamp(r.left, zone.left, zone.right - 1),
+                  top = std::clamp(r.top, zone.top, zone.bottom - 1);
+        letter.left = uint16_t(left);
+        letter.top = uint16_t(top);
+        letter.width = uint16_t(std::clamp(r.right, left + 1, zone.right) - left);
+        letter.height = uint16_t(std::clamp(r.bottom, top + 1, zone.bottom) - top);
+    }
+    return letters;
+}
+
 void build_in_zone(const TextPage &page, CImage &image, int zone, const Boxes &boxes)
 {
     const RECT area = image.Zone(zone).rect;
@@ -423,9 +442,12 @@ ZOVERR DecompFindNonGriddedTables(HIMG handle, int32_t zone, const LETTER *text,
             return ZOV_PARAMETER;
         if (count == 0)
             return ZOV_OK;
+        const std::vector<LETTER> inZone =
+            zone < 0 ? std::vector<LETTER>()
+                     : cut_at_edge(text, count, Intersect(image->Zone(zone).rect, image->Bounds()), image->YRes() / 16);
         TextPage page{image->Size(),
                       image->Resolution(),
-                      text,
+                      zone < 0 ? text : inZone.data(),
                       count,
                       Rules(horizontal, horizontalCount, vertical, verticalCount),
                       zone >= 0,
