@@ -82,6 +82,20 @@ TEST_CASE("a table in running text becomes a zone of its own, and reads row by r
     CHECK(shape(page) == "11t6x4");
 }
 
+TEST_CASE("a second table is found below the heading that parts it from the first")
+{
+    TypedPage page;
+    page.add_zone(EVERYTHING);
+    type_prose(page, 200, 6);
+    type_table(page, 700);
+    page.type(200, 1200, "Rivers");
+    for (int y = 1400; y < 1700; y += 60)
+        type_row(page, y, {"1234", "56.7", "Danube"}, 0, 610);
+    type_prose(page, 1900, 6);
+    CHECK(FindNonGriddedTables(page.Handle(), 0, nullptr, 0, nullptr, 0) == 1);
+    CHECK(shape(page) == "111t5x3t6x4");
+}
+
 TEST_CASE("what is a table and what is not")
 {
     struct Case {

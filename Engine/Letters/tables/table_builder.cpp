@@ -407,7 +407,7 @@ void build_on_page(const TextPage &page, CImage &image, const Boxes &boxes)
         return;
     for (TableRegions regions(page); !regions.empty();) {
         stop_point();
-        const RECT area = Intersect(clamp_to_text(page, regions.take_best()), image.Bounds());
+        const RECT region = regions.take_best(), area = Intersect(clamp_to_text(page, region), image.Bounds());
         if (Empty(area))
             continue;
         TableBuilder builder(page, boxes, area);
@@ -419,7 +419,7 @@ void build_on_page(const TextPage &page, CImage &image, const Boxes &boxes)
         if (!image.InsertZone(image.ZoneCount(), &zone))
             throw GetImgErrorCode();
         image.Zone(image.ZoneCount() - 1).SetTable(builder.take_table());
-        regions.cut_out(zone.rect);
+        regions.leave_around(region, zone.rect);
     }
 }
 

@@ -28,6 +28,13 @@ RECT TableRegions::take_best()
     return best;
 }
 
+void TableRegions::leave_around(const RECT &region, const RECT &table)
+{
+    if (Overlap(region, table))
+        regions_.push_back(region);
+    cut_out(table);
+}
+
 void TableRegions::cut_out(const RECT &hole)
 {
     stop_point();

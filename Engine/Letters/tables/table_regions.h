@@ -12,9 +12,11 @@ public:
 
     bool empty() const { return regions_.empty(); }
     RECT take_best();
-    void cut_out(const RECT &); // a table was found there
+    // A table was found in a region that had been taken. What lies around it comes back.
+    void leave_around(const RECT &region, const RECT &table);
 
 private:
+    void cut_out(const RECT &);
     void cut(const RECT &region, const RECT &hole, int depth);
     void add(const RECT &part, int depth);
     void sort();
