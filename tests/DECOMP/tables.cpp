@@ -587,6 +587,28 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
+TEST_CASE("a table keeps its columns where notes and a short list close below run across them")
+{
+    DrawnPage page(3508, 2480);
+    for (int y = 300; y < 720; y += 60) {
+        page.text({200, y, 520, y + 30});
+        for (int right = 900; right < 3000; right += 150)
+            draw_figures(page, right, y);
+    }
+    page.text({200, 820, 350, 850});
+    page.text({2100, 820, 2300, 850});
+    for (int y = 870; y < 1020; y += 50) {
+        if (y < 970)
+            page.text({200, y, 1900, y + 30});
+        page.text({2100, y, 2400, y + 30});
+        draw_figures(page, 2700, y);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->Table()->Cells().size() == 7 * 15);
+}
+
 TEST_CASE("a heading with its number and notes below a line are no rows of the table above them, a total is one")
 {
     struct Case {

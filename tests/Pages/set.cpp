@@ -114,7 +114,7 @@ const struct {
     {"stock-list-needles-on-side.tif", 0.943, 12},
     {"stock-list-needles.tif", 0.943, 12},
     {"takings-fax.tif", 0.98, 28},
-    {"timetable-bus.tif", 0.967, 14},
+    {"timetable-bus.tif", 0.967, 13},
     {"timetable-lessons.tif", 0.97, 2},
     {"typed-dashes.tif", 0.98, 1},
     {"wages-spaced.tif", 0.98, 27},

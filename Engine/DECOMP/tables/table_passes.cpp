@@ -84,6 +84,24 @@ bool lost_table(const Context &c, const std::vector<Block> &before)
     });
 }
 
+int columns_of(const Block &b)
+{
+    int32_t columns = 0;
+    if (b.table)
+        b.table->GetNumColumns(columns);
+    return columns;
+}
+
+// Nor does one grow over text that runs across its columns: where most of them stay, it was a part of the table.
+bool lost_columns(const Context &c, const std::vector<Block> &before)
+{
+    return std::any_of(before.begin(), before.end(), [&](const Block &b) {
+        return b.table && std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
+                   return now.table && Contains(now.rect, b.rect) && 4 * columns_of(now) < 3 * columns_of(b);
+               });
+    });
+}
+
 class Passes {
 public:
     Passes(Context &context, bool oneZone, bool force) : c_(context), oneZone_(oneZone), force_(force) {}
@@ -97,7 +115,7 @@ public:
                 c_.blocks[i].next = c_.blocks[i].type;
             code = try_blocks();
             ReportDecompProgress(c_);
-            if (before && lost_table(c_, before->blocks())) {
+            if (before && (lost_table(c_, before->blocks()) || lost_columns(c_, before->blocks()))) {
                 before->restore(c_);
                 give_up_pictures();
                 break;
