@@ -587,6 +587,32 @@ TEST_CASE("paragraphs close around a table stay out of it")
     }
 }
 
+TEST_CASE("a heading between rows parts two tables where the columns below it are others")
+{
+    for (const bool others : {false, true}) {
+        CAPTURE(others);
+        DrawnPage page(2480, 3508);
+        const auto rows = [&](int top, std::initializer_list<int> columns) {
+            for (int y = top; y < top + 300; y += 50) {
+                page.text({250, y, 500 + y % 3 * 30, y + 30});
+                for (const int right : columns)
+                    draw_figures(page, right, y);
+            }
+        };
+        rows(600, {1000, 1500, 2000});
+        page.text({250, 940, 600, 970});
+        if (others)
+            rows(1020, {750, 1250, 1750});
+        else
+            rows(1020, {1000, 1500, 2000});
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        int tables = 0;
+        for (int i = 0; i < page.image.ZoneCount(); ++i)
+            tables += page.image.Zone(i).type == TABLE;
+        CHECK(tables == 1 + others);
+    }
+}
+
 TEST_CASE("a table keeps its columns where notes and a short list close below run across them")
 {
     DrawnPage page(3508, 2480);

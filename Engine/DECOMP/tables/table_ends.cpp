@@ -33,6 +33,10 @@ public:
             if (!ends_at_line(false) && is_foreign({0, lines}, {lines, count()}, lines))
                 return TableEnd{rows_[lines].rect.top, false};
         }
+        constexpr size_t FEWEST_OF_TWO = 4; // rows of either table
+        for (size_t row = FEWEST_OF_TWO; row + FEWEST_OF_TWO < count(); ++row)
+            if (heads_other_table(row))
+                return TableEnd{rows_[row].rect.top, true};
         return {};
     }
 
@@ -55,6 +59,30 @@ private:
             return false;
         const std::vector<Span> columns = WidthsOf(rows_.columns(table.from, table.end, gaps));
         return std::none_of(begin, end, [&](const Row &row) { return fits(row, gaps, columns); });
+    }
+
+    // A heading farther below the rows than these are from each other, and behind it other columns. A single one may be empty in
+    // a part of a table.
+    bool heads_other_table(size_t heading) const
+    {
+        constexpr int WITH_BOTH_SIDES = 50; // of a hundred rows
+        constexpr ptrdiff_t FEWEST_COLUMNS = 2;
+        if (rows_[heading].fields.size() != 1 || !is_apart({0, heading}, heading))
+            return false;
+        const int near = c_.words.height() / 2;
+        const auto gaps_of = [&](const Range &part) {
+            return rows_.free_gaps(part.from, part.end, near, WITH_BOTH_SIDES);
+        };
+        const auto columns_between = [&](const Range &part, const std::vector<Span> &white) {
+            const std::vector<Span> columns = WidthsOf(rows_.columns(part.from, part.end, gaps_of(part)));
+            return std::count_if(columns.begin(), columns.end(), [&](const Span &column) {
+                return std::any_of(white.begin(), white.end(), [&](const Span &gap) {
+                    return column.left > gap.left + near && column.right < gap.right - near;
+                });
+            });
+        };
+        const Range above = {0, heading}, below = {heading + 1, count()};
+        return columns_between(above, gaps_of(below)) + columns_between(below, gaps_of(above)) >= FEWEST_COLUMNS;
     }
 
     // A sentence does not stop at columns.
