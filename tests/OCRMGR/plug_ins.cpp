@@ -75,14 +75,16 @@ TEST_CASE("plug-ins are found in the registry, read their zones and filter image
         Page page(Sheet(400, 100, 100)); // small enough to be enlarged for our own engines
         const int32_t first = add_zone(page, 10, 1500, 0), nobodys = add_zone(page, 80, 1777, 0),
                       second = add_zone(page, 150, 1500, 0), thrown = add_zone(page, 220, 1503, 1);
+        add_zone(page, 290, 1500, 0);
         CHECK(ZovRecognize(page, ".") == ZOV_OCR_STOPPED);
         const std::vector<LETTER> letters = page.letters();
-        REQUIRE(letters.size() == 2);
+        REQUIRE(letters.size() == 3);
         CHECK(letters[0].code == 'A');
         CHECK(letters[0].zone == first);
         CHECK(letters[1].code == 'B');
         CHECK(letters[1].zone == second);
         CHECK(letters[1].left == 150);
+        CHECK(letters[2].code == 0xFFFD);
         ZovDeleteZone(page, thrown);
         CHECK(ZovRecognize(page, ".") == ZOV_OK);
         CHECK(nobodys == 1);

@@ -110,9 +110,8 @@ ZOVERR CollectLettersU(const LETTER *given)
     if (!given)
         return ZOV_NULL_POINTER;
     LETTER letter = *given;
-    uint16_t code = CHR_REJECTED;
-    ChrConvFromUnicode(letter.code, &code);
-    letter.code = code;
+    uint16_t code = 0;
+    letter.code = ChrConvFromUnicode(letter.code, &code) == ZOV_OK ? code : uint16_t(CHR_REJECTED);
     return CollectLetters(&letter);
 }
 

@@ -1,5 +1,6 @@
 // An engine and an image filter in one library. The engine answers each zone with a letter: A for its first zone, B for
-// the next; a zone with user data makes it throw. The filter exchanges black and white.
+// the next, then one that the library does not know; a zone with user data makes it throw. The filter exchanges black and
+// white.
 #include <algorithm>
 #include <string>
 #include <vector>
@@ -56,7 +57,7 @@ ENTRY ZOVERR modProcess(uint32_t *counts, ENGINE_LETTER_FN deliver, ENGINE_PROGR
         letter.left = uint16_t(zones[i].rect.left);
         letter.top = uint16_t(zones[i].rect.top);
         letter.width = letter.height = 10;
-        letter.code = uint16_t('A' + i);
+        letter.code = u"AB漢"[std::min<size_t>(i, 2)];
         letter.zone = uint16_t(i);
         letter.ends = LETTER_END_LINE;
         ++counts[0];
