@@ -272,7 +272,7 @@ ZOVAPI ZOVERR OcrSetSpell(uint32_t on);
 ZOVAPI ZOVERR OcrGetSpell(uint32_t *on);
 ZOVAPI ZOVERR OcrSetCorrection(uint32_t on);
 ZOVAPI ZOVERR OcrGetCorrection(uint32_t *on);
-ZOVAPI ZOVERR OcrSetSuspect(uint32_t level); /* 0 marks nothing, 4 the most */
+ZOVAPI ZOVERR OcrSetSuspect(uint32_t level); /* of SpellAll, spell.h: 0 marks nothing, 4 the most */
 ZOVAPI ZOVERR OcrGetSuspect(uint32_t *level);
 ZOVAPI ZOVERR OcrSetLA(uint32_t value); /* 0 or 1, until the next page sets it */
 ZOVAPI ZOVERR OcrGetLA(uint32_t *value);

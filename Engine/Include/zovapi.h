@@ -354,7 +354,7 @@ ZOVAPI ZOVERR ZovSetSpell(uint32_t enable);
 ZOVAPI ZOVERR ZovGetSpell(uint32_t *enable);
 ZOVAPI ZOVERR ZovSetSpellCorrection(uint32_t enable);
 ZOVAPI ZOVERR ZovGetSpellCorrection(uint32_t *enable);
-ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level); /* 0 marks nothing, 4 the most */
+ZOVAPI ZOVERR ZovSetSuspectLevel(uint32_t level); /* of SpellAll, spell.h: 0 marks nothing, 4 the most */
 ZOVAPI ZOVERR ZovGetSuspectLevel(uint32_t *level);
 ZOVAPI ZOVERR ZovSetSuspect(uint8_t mark);
 ZOVAPI ZOVERR ZovGetSuspect(uint8_t *mark);
