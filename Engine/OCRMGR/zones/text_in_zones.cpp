@@ -67,7 +67,9 @@ std::vector<int32_t> find_successors(const CImage &page, const std::vector<CZone
                 isSame[size_t(now)] = true;
             }
     for (size_t i = 0; i < before.size(); ++i) {
-        double most = successors[i] == GONE ? LEAST : 1;
+        if (successors[i] != GONE)
+            continue;
+        double most = LEAST;
         for (int32_t now = 0; now < page.ZoneCount(); ++now)
             if (const double own = likeness(page.Zone(now).rect, before[i].rect); own > most && !isSame[size_t(now)]) {
                 successors[i] = now;
