@@ -26,6 +26,12 @@ struct TemporaryResult {
 };
 using TemporaryResults = LatestOfThreads<TemporaryResult>;
 
+// A program may end without OcrQuit. This goes last of all, as it is made when the library is loaded: what the program does at its
+// end may still need a page.
+const struct LastResults {
+    ~LastResults() { forget_temporary_results(); }
+} lastResults;
+
 // Those of pages that are gone, or are read anew.
 void forget_former_results(HIMG page)
 {

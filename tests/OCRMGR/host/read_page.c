@@ -1,5 +1,6 @@
 /* read_page LIBRARY PICTURE TEXT: a host that knows nothing but the public headers reads a page, and so does the child
- * that it forks between two pages, or while another thread reads one, as servers do. */
+ * that it forks between two pages, or while another thread reads one, as servers do. None leaves a file behind, even those
+ * that end without ZovQuit. */
 #define _POSIX_C_SOURCE 200809L
 #include <dirent.h>
 #include <dlfcn.h>
@@ -37,7 +38,7 @@ static int read_page(void *library, const char *picture, const char *expected)
     EXPECT(host_ZovLoadImgFilePage(picture, 0, &image));
     EXPECT(host_ZovPreprocessImg(image));
     EXPECT(host_ZovLocateZones(image, NULL));
-    EXPECT(host_ZovRecognize(image, "."));
+    EXPECT(host_ZovRecognize(image, NULL));
 
     LETTER *letters;
     int32_t letterCount;
@@ -159,6 +160,9 @@ int main(int count, char **arguments)
         printf("%s\n", count == 4 ? dlerror() : "name the library, a picture and its text");
         return 1;
     }
+    char temporary[] = "/tmp/read_page.XXXXXX";
+    if (!mkdtemp(temporary) || setenv("TMPDIR", temporary, 1))
+        return 1;
     BIND(ZovInit)
     BIND(ZovSetImgSource)
     BIND(ZovQuit) int failures =
@@ -171,5 +175,9 @@ int main(int count, char **arguments)
                 read_page(library, arguments[2], arguments[3]) + read_in_child(library, arguments[2], arguments[3], 1) +
                 read_in_child_meanwhile(library, arguments[2], arguments[3]);
     EXPECT(host_ZovQuit());
+    if (rmdir(temporary)) {
+        printf("files stay in %s\n", temporary);
+        return 1;
+    }
     return failures != 0;
 }
