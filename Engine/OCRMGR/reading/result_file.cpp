@@ -86,7 +86,7 @@ ZOVERR OcrAtmSort(HIMG handle)
     const ImageTurn turn(handle, PageUse::CHANGES);
     const CImage *image = turn.image();
     if (!image || !manager().atmSort || !image->GetText(&count) || count == 0)
-        return ZOV_OK;
+        return turn.refusal() == ZOV_IMG_LOCKED ? ZOV_IMG_LOCKED : ZOV_OK;
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "AtmSort...\n");
     return guarded([&] { return AtmSort(handle); });
 }
