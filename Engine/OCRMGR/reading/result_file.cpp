@@ -115,7 +115,7 @@ ZOVERR OcrWriteAtm(HIMG image, const char *path)
     return guarded([&] {
         const std::string file = path ? path : new_temporary_result(image);
         if (file.empty())
-            return ZOV_FILE_NO_TEMP_NAME;
+            return record(ZOV_FILE_NO_TEMP_NAME);
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "AtmConvert... ");
         return AtmConvert(image, file.c_str(), writes_form());
     });
