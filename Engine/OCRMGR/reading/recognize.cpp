@@ -335,7 +335,7 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
     }
     if (code == ZOV_OK && manager().engineMode != MODE_ASIAN) // the Asian engine writes its own document
         code = finish_page(image, resultFile, statistics);
-    return code == ZOV_OK && missingEngine ? ZOV_OCR_STOPPED : code;
+    return code == ZOV_OK && missingEngine ? record(ZOV_OCR_STOPPED) : code;
 }
 
 // Fields of forms, bar codes and marks are read where their host has put them, a text layer stands beside its own lines.
