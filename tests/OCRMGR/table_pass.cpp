@@ -157,6 +157,16 @@ TEST_CASE("a page has its text as it was read when the host takes zones out and 
         REQUIRE(after[i].zone == before[i].zone);
 }
 
+TEST_CASE("letters that a host has looked at and puts back stay in the rows of their table")
+{
+    const PageWithTable page;
+    const std::vector<LETTER> before = page.letters();
+    REQUIRE(ZovPutLetters(page, before.data(), int32_t(before.size())) == ZOV_OK);
+    const std::vector<LETTER> after = page.letters();
+    REQUIRE(after.size() == before.size());
+    CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
+}
+
 TEST_CASE("a zone that is put in again has its text back, though cells of another were joined meanwhile")
 {
     const PageWithTable page;

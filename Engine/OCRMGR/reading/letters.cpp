@@ -82,8 +82,10 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
     if (count < 0 || (count > 0 && !letters))
         return ZOV_PARAMETER;
     int32_t unknown = 0;
+    bool areInCells = false;
     std::vector<LETTER> copy(letters, letters + count);
     for (LETTER &letter : copy) {
+        areInCells |= (letter.ends & LETTER_END_CELL) != 0;
         if (unicode) {
             const bool isCharacter = letter.code != 0;
             convert(letter, from_unicode);
@@ -97,6 +99,8 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
             letter.ends &= static_cast<uint8_t>(~FRESH_LINE);
         letter.cell = 0;
     }
+    if (areInCells) // they were sorted before, and know the rows of their tables
+        copy.back().ends |= LETTER_END_PAGE;
     ZOVERR code = attach_letters(*image, copy);
     OcrAtmSort(handle);
     if (code == ZOV_OK)
