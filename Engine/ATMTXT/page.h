@@ -24,7 +24,8 @@ struct Line {
     int minGap = INT_MAX; // the smallest distance between words, plus 2
     int tabKind = 4;      // 0 left, 1 right, 2 centred, 3 decimal, 4 none
     int tabPosition = 0;
-    int rowLine = 0; // its number within the table row
+    int rowLine = 0;    // its number within the table row
+    int formerCell = 0; // of its zone, where the letters were sorted before
 
     bool empty() const { return firstLetter < 0; }
 };

@@ -126,6 +126,9 @@ void raise_initials(Page &page)
 
 void build_lines(Page &page, bool sortedBefore)
 {
+    std::vector<int> formerCells; // by letter
+    for (int i = 0; i < page.letterCount; ++i)
+        formerCells.push_back(page.letters[i].cell);
     settle_cells(page);
     page.letters[page.letterCount - 1].ends |= LETTER_END_LINE;
     raise_initials(page);
@@ -149,6 +152,7 @@ void build_lines(Page &page, bool sortedBefore)
         if (letter.ends & LETTER_END_LINE) {
             page.lines.push_back(builder.close());
             page.lines.back().rowLine = rowLine;
+            page.lines.back().formerCell = formerCells[size_t(page.lines.back().firstLetter)];
         }
     }
 }
@@ -159,8 +163,11 @@ void join_lines_of_cells(Page &page)
     const auto isIn = [&](const Line &line, const Line &cell) {
         return line.cell == cell.cell && page.zones[size_t(page.cells[size_t(line.cell)].zone)].table();
     };
+    const auto wereApart = [](const Line &line, const Line &other) { // in one cell, however close
+        return line.formerCell == other.formerCell && line.rowLine != other.rowLine;
+    };
     for (auto first = page.lines.begin(), end = first; first != page.lines.end(); first = end) {
-        while (++end != page.lines.end() && isIn(*end, *first) &&
+        while (++end != page.lines.end() && isIn(*end, *first) && !wereApart(*end, *first) &&
                2 * (end->baseline - first->baseline) < first->maxHeight)
             ;
         std::stable_sort(first, end, [](const Line &a, const Line &b) { return a.left < b.left; });

@@ -208,6 +208,11 @@ TEST_CASE("a page that is sorted again stays as it is")
 {
     const Modules modules;
     const HostPage page;
+    LETTER *letters = nullptr;
+    int32_t count = 0;
+    REQUIRE(ImgGetText(page.image, &letters, &count) == ZOV_OK);
+    std::find_if(letters, letters + count, [](const LETTER &letter) { return letter.zone == HostPage::Table; })->ends |=
+        LETTER_END_LINE; // two lines of its cell stand side by side
     REQUIRE(AtmSort(page.image) == ZOV_OK);
     const std::vector<LETTER> once = page.letters();
     REQUIRE(AtmSort(page.image) == ZOV_OK);
