@@ -184,8 +184,7 @@ ZOVERR LocatePage(Context &c, GreyPage &grey)
 ZOVERR LocatePageFast(Context &c)
 {
     SegmentReducedImage(c);
-    compact_segment_blocks(c);
-    MarkGriddedBlocks(c);
+    order_as_found(c);
     FinalBlockCleanup(c);
     SaveDebugCopies(c);
     compact_for_export(c);

@@ -73,6 +73,18 @@ TEST_CASE("a page gets text and picture zones, and its old ones go")
     CHECK(pictures == 1);
 }
 
+TEST_CASE("the fast layout numbers its zones from 0, whatever lines part them")
+{
+    DrawnPage page(2480, 3508);
+    page.text({200, 300, 2280, 1000});
+    page.frame({200, 1100, 2280, 2000}, 4);
+    page.text({300, 1200, 2180, 1900});
+    REQUIRE(DecompLocateFast(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 2);
+    CHECK(page.image.Zone(0).seq == 0);
+    CHECK(page.image.Zone(1).seq == 1);
+}
+
 TEST_CASE("the zones of an area lie in it, also where its border cuts letters and white print stands beside it")
 {
     DrawnPage page(2480, 3508), letters(2480, 3508);
