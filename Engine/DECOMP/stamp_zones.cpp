@@ -51,6 +51,8 @@ ZOVERR AddStampZones(Context &c)
                 page.SetZoneSeq(i, page.Zone(i).seq + 1);
         if (!page.InsertZone(before + 1, &zone))
             return ZOV_NO_MEMORY;
+        if (const int added = AddZoneBlock(c, place); added >= 0) // each block has the number of its zone
+            std::rotate(c.blocks.begin() + before + 1, c.blocks.begin() + added, c.blocks.begin() + added + 1);
     }
     return ZOV_OK;
 }

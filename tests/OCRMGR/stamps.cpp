@@ -1,6 +1,7 @@
 // Words of stamps, in whatever zones a host sets or has found.
 #include <cmath>
 
+#include "decompzones.h"
 #include "page.h"
 #include "rects.h"
 #include "stamps_over_print.h"
@@ -23,7 +24,7 @@ class StampedPage : public Page {
 public:
     static constexpr RECT STAMP{1100, 900, 2000, 1200};
 
-    StampedPage() : Page(letter(), true)
+    explicit StampedPage(const Sheet &sheet = letter()) : Page(sheet, true)
     {
         Sheet stamp(Width(STAMP), Height(STAMP), 300);
         stamp.font(DEJAVU + "DejaVuSans-Bold.ttf", 20);
@@ -69,6 +70,30 @@ TEST_CASE("a slanted stamp is read in the zone that holds it")
     REQUIRE(ZovLocateZones(page, &above) == ZOV_OK);
     for (int i = 0; i < image.ZoneCount(); ++i)
         CHECK(Contains(above, image.Zone(i).rect));
+}
+
+TEST_CASE("a table behind a stamp is found by the number of its zone")
+{
+    constexpr int LEFT = 240, TOP = 1250, WIDE = 400, HIGH = 70, CELLS = 4, LINE = 4;
+    Sheet sheet = letter();
+    for (int i = 0; i <= CELLS; ++i) {
+        sheet.rule(LEFT, TOP + i * HIGH, CELLS * WIDE + LINE, LINE);
+        sheet.rule(LEFT + i * WIDE, TOP, LINE, CELLS * HIGH + LINE);
+    }
+    for (int cell = 0; cell < CELLS * CELLS; ++cell) {
+        sheet.move(LEFT + cell % CELLS * WIDE + 30, TOP + cell / CELLS * HIGH + 48);
+        sheet.write(U"Monday");
+    }
+    const StampedPage page(sheet);
+    CDecompZones zones;
+    REQUIRE(zones.DecompLocateKeepBuffers(page, 0, nullptr) == ZOV_OK);
+    const CImage &image = *CImage::CheckHandle(page);
+    int tables = 0;
+    for (int i = 0; i < image.ZoneCount(); ++i) {
+        tables += image.Zone(i).type == ZONE_TABLE;
+        CHECK((zones.IsGriddedTable(i) != 0) == (image.Zone(i).type == ZONE_TABLE));
+    }
+    CHECK(tables == 1);
 }
 
 TEST_CASE("the soft edges of a blurred poster are no stamp")
