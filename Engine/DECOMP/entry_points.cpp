@@ -125,7 +125,9 @@ ZOVERR DecompEnableNonGriddedTableDetection(int32_t on)
     return ZOV_OK;
 }
 
-ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
+namespace decomp {
+
+static ZOVERR locate_zones(HIMG image, bool singleColumn, const RECT *area,
                            const std::function<void(const Context &)> &look, const LevelCopy *level)
 {
     Call call(image, area);
@@ -148,16 +150,21 @@ ZOVERR decomp::LocateZones(HIMG image, bool singleColumn, const RECT *area,
     return code;
 }
 
+ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look)
+{
+    const ZOVERR code = on_level_page(image, area, [&](HIMG page, const RECT *place, const LevelCopy *level) {
+        return locate_zones(page, singleColumn, place, look, level);
+    });
+    if (code == ZOV_OK && area)
+        keep_zones_within(image, *area);
+    return code;
+}
+
+} // namespace decomp
+
 ZOVERR DecompLocate(HIMG image, int32_t singleColumn, const RECT *area)
 {
-    return guarded([&] {
-        const ZOVERR code = on_level_page(image, area, [&](HIMG page, const RECT *place, const LevelCopy *level) {
-            return decomp::LocateZones(page, singleColumn != 0, place, nullptr, level);
-        });
-        if (code == ZOV_OK && area)
-            keep_zones_within(image, *area);
-        return code;
-    });
+    return guarded([&] { return decomp::LocateZones(image, singleColumn != 0, area, nullptr); });
 }
 
 ZOVERR DecompLocateFast(HIMG image, int32_t singleColumn, const RECT *area)

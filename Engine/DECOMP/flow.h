@@ -10,9 +10,9 @@
 
 namespace decomp {
 
-// What DecompLocate does on a page, or on its straightened copy. `look`, when given, sees the context after the zones are made.
-ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look,
-                   const LevelCopy *level = nullptr);
+// What DecompLocate does. `look`, when given, sees the context after the zones are made: that of the straightened copy where the
+// page hangs askew (Context::level).
+ZOVERR LocateZones(HIMG image, bool singleColumn, const RECT *area, const std::function<void(const Context &)> &look);
 
 ZOVERR LocatePage(Context &, GreyPage &);
 // The blocks of a page in its present size, in the order in which they are read. The steps stand in one table in flow.cpp.

@@ -1,6 +1,7 @@
 // CDecompZones: copies of the blocks, lines, words and rules of one decomposition, in pixels of the page.
 #include "DECOMP/flow.h"
 #include "Ground/guard.h"
+#include "ImgProc/turning/level_copy.h"
 #include "decompzones.h"
 #include "img.h"
 #include "zovcore.h"
@@ -10,10 +11,9 @@ using namespace decomp;
 namespace {
 
 struct KeptBlock {
-    RECT rect{};
-    std::unique_ptr<CTable> table;
     bool gridded = false;
-    int firstSegment = 0, endSegment = 0;
+    std::vector<TableCellWords> cells;
+    std::vector<ZoneSegment> words; // cell by cell
 };
 
 struct KeptLine {
@@ -68,6 +68,8 @@ struct CDecompZones::Page {
             horizontal.push_back(line(r));
         for (const RuleLine &r : c.verticalRules)
             vertical.push_back(line(r));
+        if (c.level)
+            bring_back(*c.level);
     }
 
     std::vector<RECT> segments;
@@ -87,15 +89,51 @@ private:
 
     void add(const CZone &zone, const Block &block)
     {
-        KeptBlock kept;
-        kept.rect = zone.rect;
-        kept.table = zone.Table() ? std::make_unique<CTable>(*zone.Table()) : nullptr;
+        KeptBlock &kept = blocks.emplace_back();
         kept.gridded = zone.type == TABLE && block.gridded;
-        if (block.lineCount > 0 && block.firstLine >= 0 && block.firstLine + block.lineCount <= int(lines.size())) {
-            kept.firstSegment = lines[size_t(block.firstLine)].firstSegment;
-            kept.endSegment = lines[size_t(block.firstLine + block.lineCount - 1)].endSegment;
+        if (zone.Table() && block.lineCount > 0 && block.firstLine >= 0 &&
+            block.firstLine + block.lineCount <= int(lines.size()))
+            fill_cells(kept, zone, lines[size_t(block.firstLine)].firstSegment,
+                       lines[size_t(block.firstLine + block.lineCount - 1)].endSegment);
+    }
+
+    void fill_cells(KeptBlock &table, const CZone &zone, int firstSegment, int endSegment) const
+    {
+        const int across = xres / 100, down = yres / 100;
+        for (const CELL_INFO &info : zone.Table()->Cells()) {
+            const RECT cell = {zone.rect.left + info.rect.left, zone.rect.top + info.rect.top,
+                               zone.rect.left + info.rect.right, zone.rect.top + info.rect.bottom};
+            const RECT inner = Widened(cell, -across, -down), outer = Widened(cell, across, down);
+            TableCellWords words = {0, int32_t(table.words.size()), cell, drawn_borders(info)};
+            for (int i = firstSegment; i < endSegment; ++i)
+                if (const RECT &word = segments[size_t(i)]; Overlap(word, inner)) {
+                    words.flags |= sides_crossed(word, outer);
+                    table.words.push_back({Intersect(word, cell), 0});
+                    ++words.segmentCount;
+                }
+            table.cells.push_back(words);
         }
-        blocks.push_back(std::move(kept));
+    }
+
+    // From the straightened copy of a page that hangs askew.
+    void bring_back(const LevelCopy &level)
+    {
+        const auto all = [&](auto &places) {
+            for (auto &place : places)
+                place.rect = level.on_page(place.rect);
+        };
+        for (RECT &segment : segments)
+            segment = level.on_page(segment);
+        all(lines);
+        for (KeptBlock &block : blocks) {
+            all(block.cells);
+            all(block.words);
+        }
+        for (std::vector<tagZOVLINE> *rules : {&horizontal, &vertical})
+            for (tagZOVLINE &rule : *rules) {
+                const POINT start = level.to_page({rule.x1, rule.y1}), end = level.to_page({rule.x2, rule.y2});
+                rule.x1 = start.x, rule.y1 = start.y, rule.x2 = end.x, rule.y2 = end.y;
+            }
     }
 
     double scale_; // pixels of the decomposed image in one of the page's
@@ -185,28 +223,10 @@ void CDecompZones::GetTableWordSegs(int32_t block, TableWordSeg_t *answer) const
 {
     *answer = {};
     guarded([&] {
-        if (!page_ || block < 0 || block >= int32_t(page_->blocks.size()) || !page_->blocks[size_t(block)].table)
+        if (!page_ || block < 0 || block >= int32_t(page_->blocks.size()))
             return ZOV_OK;
-        const KeptBlock &kept = page_->blocks[size_t(block)];
-        const int across = page_->xres / 100, down = page_->yres / 100;
-        std::vector<TableCellWords> cells;
-        std::vector<ZoneSegment> segments;
-        for (const CELL_INFO &info : kept.table->Cells()) {
-            const RECT cell = {kept.rect.left + info.rect.left, kept.rect.top + info.rect.top,
-                               kept.rect.left + info.rect.right, kept.rect.top + info.rect.bottom};
-            const RECT inner = Widened(cell, -across, -down), outer = Widened(cell, across, down);
-            TableCellWords words = {0, int32_t(segments.size()), cell, drawn_borders(info)};
-            for (int i = kept.firstSegment; i < kept.endSegment; ++i)
-                if (const RECT &word = page_->segments[size_t(i)]; Overlap(word, inner)) {
-                    words.flags |= sides_crossed(word, outer);
-                    segments.push_back({Intersect(word, cell), 0});
-                    ++words.segmentCount;
-                }
-            cells.push_back(words);
-        }
-        if (segments.empty())
-            return ZOV_OK;
-        *answer = {int32_t(cells.size()), copy_out(segments), copy_out(cells)};
+        const KeptBlock &table = page_->blocks[size_t(block)];
+        *answer = {int32_t(table.cells.size()), copy_out(table.words), copy_out(table.cells)};
         if (!answer->segments || !answer->cells)
             FreeTableWordSegs(answer);
         return ZOV_OK;

@@ -3,20 +3,31 @@
 
 #include "decompzones.h"
 #include "drawn_page.h"
+#include "imgproc.h"
 
 using namespace decomp;
 
+namespace {
+
+struct PageWithTable : DrawnPage {
+    PageWithTable() : DrawnPage(2480, 3508)
+    {
+        for (int y = 600; y <= 1000; y += 100)
+            fill({300, y, 1904, y + 4});
+        for (int x = 300; x <= 1900; x += 400)
+            fill({x, 600, x + 4, 1004});
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                text({330 + 400 * column, 625 + 100 * row, 420 + 400 * column, 660 + 100 * row});
+        text({300, 2000, 2200, 3000});
+    }
+};
+
+} // namespace
+
 TEST_CASE("a decomposed page tells its lines, words and table cells")
 {
-    DrawnPage page(2480, 3508);
-    for (int y = 600; y <= 1000; y += 100)
-        page.fill({300, y, 1904, y + 4});
-    for (int x = 300; x <= 1900; x += 400)
-        page.fill({x, 600, x + 4, 1004});
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column)
-            page.text({330 + 400 * column, 625 + 100 * row, 420 + 400 * column, 660 + 100 * row});
-    page.text({300, 2000, 2200, 3000});
+    PageWithTable page;
 
     CDecompZones zones;
     ZTLInfo text;
@@ -65,6 +76,27 @@ TEST_CASE("a decomposed page tells its lines, words and table cells")
     zones.FreeZoneTextLines(&text);
     zones.GetZoneTextLines(part, &text);
     CHECK(text.lineCount == 0);
+}
+
+TEST_CASE("a table that hangs askew has its cells and words where they stand on the page")
+{
+    PageWithTable page;
+    const POINT slope = {-40, 1000};
+    REQUIRE(ImageDeskew(&page.image, &slope, 0));
+    CDecompZones zones;
+    REQUIRE(zones.DecompLocateKeepBuffers(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    REQUIRE(page.image.ZoneCount() == 2);
+    TableWordSeg_t words;
+    zones.GetTableWordSegs(0, &words);
+    REQUIRE(words.cellCount == 16);
+    for (int cell = 0; cell < words.cellCount; ++cell) {
+        REQUIRE(words.cells[cell].segmentCount == 1);
+        uint32_t ink[256] = {};
+        const RECT word = words.segments[words.cells[cell].firstSegment].rect;
+        CHECK(ImageHistogram(&page.image, &word, ink));
+        CHECK(ink[1] > 500);
+    }
+    zones.FreeTableWordSegs(&words);
 }
 
 TEST_CASE("text in columns is known as such")
