@@ -539,6 +539,23 @@ TEST_CASE("an address in a box stays one cell, though another stands beside it")
     CHECK(addresses->Table()->Cells().size() == 4);
 }
 
+TEST_CASE("lines between groups of rows leave each row its own cells")
+{
+    constexpr int TOP = 500, STEP = 60;
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 6; ++row)
+        for (const int x : {220, 820, 1420})
+            page.text({x, TOP + 15 + row * STEP, x + 90, TOP + 48 + row * STEP});
+    for (const int row : {0, 3, 6})
+        page.fill({200, TOP + row * STEP, 2000, TOP + 4 + row * STEP});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *list = only_table(page.image);
+    REQUIRE(list);
+    int32_t rows = 0;
+    list->Table()->GetNumRows(rows);
+    CHECK(rows == 6);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

@@ -104,7 +104,8 @@ public:
         openRow_ = find_open_row();
         if (is_grid(rows))
             return;
-        const bool hasBoxes = is_form() || are_boxes(rows);
+        const bool mayBeBoxes = are_boxes(rows), hasGroups = mayBeBoxes && are_groups();
+        const bool hasBoxes = is_form() || (mayBeBoxes && !hasGroups);
         rows += cut_records(); // also below the boxes of an invoice
         if (hasBoxes)
             return;
@@ -116,7 +117,7 @@ public:
         }
         if (known_)
             rows += cut_below_groups(known_->rows.front());
-        find_lines(known_ ? known_->rows.front() : rows >= MANY_RULED_ROWS ? 0 : end_of_head());
+        find_lines(known_ ? known_->rows.front() : hasGroups || rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
         std::erase_if(lines_, [this](const Line &line) { return records_.contains(ruled_row_of(line)); });
         keep_beginnings();
@@ -186,6 +187,24 @@ private:
         }
         return rows > 1 && rows <= MOST_ROWS && highest - first < b_.lineHeight / 2 && first > 2 * b_.lineHeight &&
                first < 2 * MOST_LINES * b_.lineHeight && !has_figures_above(b_.rect.bottom);
+    }
+
+    // Lines across the page only group the rows of a list: it goes on over them with the same step and in the same columns. Boxes
+    // have room around their text, or lines beside it.
+    bool are_groups()
+    {
+        constexpr int FARTHER = 110; // hundredths of the step within a group
+        if (std::any_of(table_.Cells().begin(), table_.Cells().end(),
+                        [](const CELL_INFO &cell) { return cell.rect.left > 0; }))
+            return false;
+        find_lines(0);
+        compare_lines();
+        const int usual = usual_step([](const Line &) { return true; });
+        const bool goOn = std::all_of(lines_.begin(), lines_.end(), [&](const Line &line) {
+            return line.repeats() && 100 * line.step <= FARTHER * usual;
+        });
+        lines_.clear();
+        return goOn;
     }
 
     // The boxes of a form, each with its label and what was filled in below it: from row to row they have other widths. A list
