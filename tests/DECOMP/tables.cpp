@@ -556,6 +556,24 @@ TEST_CASE("lines between groups of rows leave each row its own cells")
     CHECK(rows == 6);
 }
 
+TEST_CASE("the hours of a day are one cell, with a dash between them")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 7; ++row) {
+        const int y = 500 + row * 70;
+        page.text({300, y, 450 + row * 20, y + 30});
+        page.text({900, y, 1006, y + 30});
+        page.fill({1020, y + 16, 1042, y + 20});
+        page.text({1056, y, 1162, y + 30});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *days = only_table(page.image);
+    REQUIRE(days);
+    int32_t columns = 0;
+    days->Table()->GetNumColumns(columns);
+    CHECK(columns == 2);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

@@ -69,6 +69,22 @@ bool is_low_line(const Context &c, const Block &b, const ColumnGap &gap)
            });
 }
 
+// "9:00 - 17:00": a dash is too low for a word, and has a space on either side.
+bool holds_dash(const Context &c, const Block &b, const ColumnGap &gap)
+{
+    constexpr int WIDEST = 2; // heights of a line
+    constexpr int DASH = 6;   // a sixth of the space
+    constexpr int THICK = 4;  // a quarter of its height
+    return most_spaces(c, b, gap, b.rect.right, [&](const RECT &word, const RECT &next) {
+        const RECT space = {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)};
+        std::vector<uint16_t> ink(size_t(std::max(Width(space), 0)) + 1);
+        if (Empty(space) || Width(space) > WIDEST * b.lineHeight || ImageRowHist(c.image, &space, ink.data()) != ZOV_OK)
+            return false;
+        const auto inked = std::count_if(ink.begin(), ink.end() - 1, [](int count) { return count > 0; });
+        return DASH * inked > Width(space) && THICK * *std::max_element(ink.begin(), ink.end() - 1) < Height(space);
+    });
+}
+
 class Coverage {
     static constexpr int BINS_PER_INCH = 40;
     static constexpr int NARROWEST_BIN = 4; // pixels
@@ -556,14 +572,16 @@ ColumnGaps FindColumnGaps(const Context &c, const Block &b, const std::vector<RE
         return columns;
     }
     ColumnGaps found = Coverage(c, b, words).gaps();
-    if (!found.table)
-        return found;
-    std::vector<ColumnGap> gaps = GapsBelowHead(c, b, words);
-    if (gaps.size() >= found.gaps.size() && std::none_of(gaps.begin(), gaps.end(), [&](const ColumnGap &gap) {
-            return is_led(c, b, gap, gap.right + reach_of_leaders(c));
-        }))
-        found.gaps = std::move(gaps);
-    AddGapsBetweenFigures(b, words, found.gaps);
+    if (found.table) {
+        std::vector<ColumnGap> gaps = GapsBelowHead(c, b, words);
+        if (gaps.size() >= found.gaps.size() && std::none_of(gaps.begin(), gaps.end(), [&](const ColumnGap &gap) {
+                return is_led(c, b, gap, gap.right + reach_of_leaders(c));
+            }))
+            found.gaps = std::move(gaps);
+        AddGapsBetweenFigures(b, words, found.gaps);
+    }
+    std::erase_if(found.gaps, [&](const ColumnGap &gap) { return holds_dash(c, b, gap); });
+    found.table &= !found.gaps.empty();
     return found;
 }
 
