@@ -574,6 +574,26 @@ TEST_CASE("the hours of a day are one cell, with a dash between them")
     CHECK(columns == 2);
 }
 
+TEST_CASE("the sides of boxes to tick part no cells, however close to a line they begin")
+{
+    constexpr int ROWS = 6, TOP = 500, STEP = 102;
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row <= ROWS; ++row)
+        page.fill({240, TOP + row * STEP, 2240, TOP + row * STEP + 3});
+    for (int row = 0; row < ROWS; ++row) {
+        const int y = TOP + row * STEP + 14;
+        page.text({260, y + 18, 700 + row * 30, y + 48});
+        for (const int x : {1760, 2000}) {
+            page.frame({x, y, x + 64, y + 64}, 4);
+            page.text({x + 78, y + 18, x + 140, y + 48});
+        }
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *questions = only_table(page.image);
+    REQUIRE(questions);
+    CHECK(questions->Table()->Cells().size() == 3 * ROWS);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

@@ -44,18 +44,17 @@ int cut_clear_of_text(const Context &c, const Block &b, int y, int left, int rig
     return low < high + c.yres / OVERLAP ? (low + high) / 2 : -1;
 }
 
-// The stem of a tall figure, as in the total of a till: it begins and ends where its word does. The side of a cell leaves room
-// above and below the words beside it.
+// The stem of a tall figure, as in the total of a till, or the side of a box to tick: it begins and ends where its word does,
+// before it is drawn to the lines that it nearly meets. The side of a cell leaves room above and below the words beside it.
 bool is_stem(const Context &c, const Block &b, const RuleLine &rule)
 {
-    constexpr int SAME = 16, CLOSE = 2; // parts of its length
-    const int top = rule.y, bottom = rule.y + rule.length;
+    constexpr int SAME = 12, CLOSE = 2; // parts of its length
+    const int top = rule.y1, bottom = rule.y2, length = bottom - top;
     for (int l = b.firstLine; l < b.firstLine + b.lineCount; ++l)
         for (int s = c.lines[l].firstSegment; s < c.lines[l].firstSegment + c.lines[l].segmentCount; ++s) {
             const RECT &word = c.segments[s].rect;
-            if (SAME * std::abs(word.top - top) <= rule.length &&
-                SAME * std::abs(word.bottom - bottom) <= rule.length &&
-                CLOSE * std::max(word.left - rule.x, rule.x - word.right) <= rule.length)
+            if (SAME * std::abs(word.top - top) <= length && SAME * std::abs(word.bottom - bottom) <= length &&
+                CLOSE * std::max(word.left - rule.x, rule.x - word.right) <= length)
                 return true;
         }
     return false;
