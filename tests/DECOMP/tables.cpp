@@ -820,6 +820,30 @@ TEST_CASE(
     }
 }
 
+TEST_CASE("the sums of a bill are rows below its last line, also where its head has no line")
+{
+    constexpr int ITEMS = 4, SUMS = 3;
+    DrawnPage page(2480, 3508);
+    int y = 500;
+    for (int row = 0; row <= ITEMS; ++row, y += 96) {
+        page.text({300, y, 620 + row * 40, y + 30});
+        for (const int right : {1400, 1700, 2100})
+            draw_figures(page, right, y);
+        if (row > 0)
+            page.fill({280, y + 62, 2120, y + 65});
+    }
+    for (int sum = 0; sum < SUMS; ++sum, y += 64) {
+        page.text({1240, y + 10, 1400, y + 40});
+        draw_figures(page, 2100, y + 10);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *bill = only_table(page.image);
+    REQUIRE(bill);
+    int32_t rows = 0;
+    bill->Table()->GetNumRows(rows);
+    CHECK(rows == 1 + ITEMS + SUMS);
+}
+
 TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor does small print below large")
 {
     struct Case {

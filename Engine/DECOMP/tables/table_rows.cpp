@@ -156,23 +156,27 @@ private:
     }
 
     // The top of what lies below the last line, when that is much higher than any row between two; else -1. The lines part no
-    // rows there.
+    // rows there, nor above the first one.
     int find_open_row() const
     {
         constexpr int HIGHER = 2; // times
-        const int bottom = Height(b_.rect), near = c_.yres / 10;
-        int highest = 0, top = bottom;
-        for (const CELL_INFO &cell : table_.Cells())
-            if (cell.rect.bottom < bottom)
-                highest = std::max(highest, int(Height(cell.rect)));
-            else
-                top = std::min(top, int(cell.rect.top));
-        const bool closed =
-            std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
-                return Near(rule.y, b_.rect.bottom, near) && 2 * rule.length > Width(b_.rect) &&
-                       rule.x < b_.rect.right && rule.x + rule.length > b_.rect.left;
+        const auto is_ruled = [&](int side) {
+            return std::any_of(c_.horizontalRules.begin(), c_.horizontalRules.end(), [&](const RuleLine &rule) {
+                return Near(rule.y, side, c_.yres / 10) && 2 * rule.length > Width(b_.rect) && rule.x < b_.rect.right &&
+                       rule.x + rule.length > b_.rect.left;
             });
-        return !closed && highest && bottom - top > HIGHER * highest ? top : -1;
+        };
+        const int bottom = Height(b_.rect);
+        const bool hasTopLine = is_ruled(b_.rect.top);
+        int highest = 0, head = 0, top = bottom;
+        for (const CELL_INFO &cell : table_.Cells())
+            if (cell.rect.bottom == bottom)
+                top = std::min(top, int(cell.rect.top));
+            else if (int &height = cell.rect.top || hasTopLine ? highest : head; height < Height(cell.rect))
+                height = Height(cell.rect);
+        if (!highest)
+            highest = head;
+        return !is_ruled(b_.rect.bottom) && highest && bottom - top > HIGHER * highest ? top : -1;
     }
 
     // A few boxes side by side, such as sender and receiver: an address stands in each, and below a head would be a list, which
