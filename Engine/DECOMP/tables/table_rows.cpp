@@ -523,7 +523,8 @@ private:
                 return line.ends_name() && closer(line, OF_ROWS, ofFigures);
             const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
-                return line.is_name() || (!apart && !(line.is_below_head() && ruled_row_of(line) == 0));
+                return line.is_name() ? !ofRows || closer(line, OF_ROWS, ofRows) // else a heading, with a line below it
+                                      : !apart && !(line.is_below_head() && ruled_row_of(line) == 0);
             if (line.onRight && line.columns == line.above)
                 return false;
             if (line.begins_anew()) // all cells may be wrapped at once
