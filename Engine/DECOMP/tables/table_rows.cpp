@@ -502,6 +502,7 @@ private:
     void keep_beginnings()
     {
         constexpr int LINE_BETWEEN = 12; // tenths of a line: another would fit in
+        constexpr int NEARLY = 8; // the same, where lines of rows that are ruled apart are no farther from each other
         // Longest steps within a cell, in per cent.
         constexpr int OF_ROWS = 88;                   // of the step from row to row
         constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
@@ -509,7 +510,7 @@ private:
         constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
         const bool ruled = rules_part_rows() && (!known_ || rules_part_most()), notes = has_notes_below_names();
         const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
-        const int ofFigures = step_of_figures();
+        const int ofFigures = step_of_figures(), ofRuled = usual_step([](const Line &) { return true; }, true);
         const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
         const int ofWrapped =
             usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
@@ -521,7 +522,8 @@ private:
                 return false;
             if (known_ && !ruled && !line.is_name())
                 return line.ends_name() && closer(line, OF_ROWS, ofFigures);
-            const bool apart = 10 * line.gap >= LINE_BETWEEN * b_.lineHeight;
+            const bool apart =
+                10 * line.gap >= (line.step < ofRuled || !ofRuled ? LINE_BETWEEN : NEARLY) * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
                 return line.is_name() ? !ofRows || closer(line, OF_ROWS, ofRows) // else a heading, with a line below it
                                       : !apart && !(line.is_below_head() && ruled_row_of(line) == 0);
