@@ -594,6 +594,23 @@ TEST_CASE("the sides of boxes to tick part no cells, however close to a line the
     CHECK(questions->Table()->Cells().size() == 3 * ROWS);
 }
 
+TEST_CASE("figures above their sums are rows of a sheet, also where lines part its columns")
+{
+    constexpr int TOP = 500, STEP = 60, ROWS = 10;
+    DrawnPage page(2480, 3508);
+    for (const int row : {0, 4, 5, 9, 10}) // above and below each sum
+        page.fill({200, TOP + row * STEP, 1704, TOP + row * STEP + 4});
+    for (int x = 200; x <= 1700; x += 300) {
+        page.fill({x, TOP, x + 4, TOP + ROWS * STEP + 4});
+        for (int row = 0; x < 1700 && row < ROWS; ++row)
+            draw_figures(page, x + 270, TOP + row * STEP + 16);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *sheet = only_table(page.image);
+    REQUIRE(sheet);
+    CHECK(sheet->Table()->Cells().size() == 5 * ROWS);
+}
+
 TEST_CASE("dots that lead to page numbers make no table")
 {
     // Close dots are a line on the reduced page.

@@ -102,7 +102,7 @@ public:
         int32_t rows = 1;
         table_.GetNumRows(rows);
         openRow_ = find_open_row();
-        if (is_grid(rows))
+        if (is_grid(rows) && !has_rows_of_figures(rows))
             return;
         const bool mayBeBoxes = are_boxes(rows), hasGroups = mayBeBoxes && are_groups();
         const bool hasBoxes = is_form() || (mayBeBoxes && !hasGroups);
@@ -141,6 +141,22 @@ private:
         table_.GetNumColumns(columns);
         return columns >= FEWEST_COLUMNS && int(table_.Cells().size()) == rows * columns && openRow_ < 0 &&
                (rows >= FEWEST_ROWS || (rows > 1 && are_cards()));
+    }
+
+    // Several lines of figures in each cell: lines that stand above the sums of a sheet part no rows.
+    bool has_rows_of_figures(int32_t rows) const
+    {
+        constexpr size_t FEWEST = 4; // columns
+        std::vector<Span> gaps;
+        for (const ColumnGap &gap : gaps_)
+            gaps.push_back({gap.left, gap.right});
+        const PageRows lines(words_, 0);
+        const std::vector<Words> columns = lines.columns(0, lines.count(), gaps);
+        const auto figures = std::count_if(columns.begin(), columns.end(), [this](const Words &words) {
+            const Column column(words);
+            return column.count() > 1 && IsNumbers(c_, column);
+        });
+        return int(lines.count()) > rows && columns.size() >= FEWEST && 3 * size_t(figures) >= 2 * columns.size();
     }
 
     // As high as each other, and each with a text: below a head or above a sum stands a list, which is higher.
