@@ -185,19 +185,20 @@ bool from_utf8(std::string_view text, std::u16string &letters)
     return true;
 }
 
-// The Windows set for the languages of a locale. A context of its own keeps pages that are read meanwhile as they are.
+// The Windows set for the first language of a locale: languages in any script that have none of their own go by that of
+// English. A context of its own keeps pages that are read meanwhile as they are.
 std::string set_of_locale(std::string_view number)
 {
     uint32_t locale = 0;
     number.remove_prefix(std::min(number.find_first_not_of(' '), number.size()));
     std::from_chars(number.data(), number.data() + number.size(), locale);
-    LANG_ENA languages = {};
-    bool any = false;
-    if (locale && locale <= UINT16_MAX)
-        for (int32_t i = 0; i < ZOV_LANGUAGES; ++i)
-            any |= languages[i] = chr::characters().languages[size_t(i)].lcid == locale;
-    if (!any)
+    int32_t language = 0;
+    while (language < ZOV_LANGUAGES && chr::characters().languages[size_t(language)].lcid != locale)
+        ++language;
+    if (language == ZOV_LANGUAGES)
         throw ZOV_SPELL_CHARACTER;
+    LANG_ENA languages = {};
+    languages[language] = 1;
     std::unique_ptr<tagCHRCONTEXT, decltype(&HChrFree)> context(HChrCloneDefault(), HChrFree);
     char name[sizeof CODEPAGEINFO::name] = "Windows Ansi";
     uint32_t none;

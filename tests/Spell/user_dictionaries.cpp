@@ -82,6 +82,7 @@ TEST_CASE("Files of other programs are read in every form, with both line ends")
         {"caf\xE9\r\nna\xEFve\r\n", nullptr, u"café|naïve/"},
         {"caf\xC3\xA9\n", "Windows Ansi", u"cafÃ©/"},
         {"#LID 1049\r\n\xE4\xEE\xEC\r\n", nullptr, u"дом/"},
+        {"#LID 1033\r\ncaf\xE9\r\n", nullptr, u"café/"},
         {wide(u"\xFEFFдом\r\ncafé\r\n"), nullptr, u"café|дом/"},
         {wide(u"дом\ncafé"), nullptr, u"café|дом/"},
         {"\x61\x20\x62\x20\r\n\x63\x20", nullptr, u"ab|c/"}, // internal codes
