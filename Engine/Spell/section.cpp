@@ -221,8 +221,11 @@ ZOVERR Section::add(Entry entry)
     } else {
         place = place_of(entry.word);
     }
-    store_.push_back(std::move(entry));
-    Entry &added = store_.back();
+    if (vacant_.empty())
+        vacant_.push_back(&store_.emplace_back());
+    Entry &added = *vacant_.back();
+    vacant_.pop_back();
+    added = std::move(entry);
     const auto at = entries_.insert(place, &added); // may move the others
     latest_ = size_t(at - entries_.begin());
     if (!added.is_pattern()) {
@@ -245,6 +248,7 @@ ZOVERR Section::remove(std::u16string_view word, uint32_t attributes)
         --plain_;
     }
     removed = {};
+    vacant_.push_back(&removed);
     entries_.erase(entries_.begin() + ptrdiff_t(place));
     return entries_.empty() ? ZOV_SPELL_NO_MORE : ZOV_OK;
 }
@@ -268,6 +272,7 @@ void Section::sort() const
 void Section::fill(std::deque<Entry> entries)
 {
     store_ = std::move(entries);
+    vacant_.clear();
     entries_.clear();
     index_.reset(store_.size());
     std::vector<Entry *> patterns;

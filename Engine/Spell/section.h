@@ -87,7 +87,8 @@ private:
     const Entry *match(std::u16string_view word, bool sameCase) const;
     void sort() const;
 
-    std::deque<Entry> store_; // where the entries lie; deleted ones stay, without their texts
+    std::deque<Entry> store_;     // where the entries lie
+    std::vector<Entry *> vacant_; // deleted ones, for those added next
     mutable Entries entries_;
     WordIndex index_;  // of the plain words
     size_t plain_ = 0; // words among them
