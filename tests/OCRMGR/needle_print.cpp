@@ -17,4 +17,7 @@ TEST_CASE("a short number of dots is read where its zone says that it is one")
     add_zone(page, {60, 180, 240, 240}, FM_DOT9);
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() == "572");
+    STATISTIC statistic{};
+    REQUIRE(ZovGetStatistics(&statistic) == ZOV_OK);
+    CHECK(statistic.letters == 3); // though two engines read them
 }

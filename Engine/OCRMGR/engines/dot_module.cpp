@@ -61,14 +61,6 @@ void read_as_common_print(CImage &image, STATISTIC *statistics, Letters &letters
     core.Recognize(image.Handle(), statistics, GCollectLettersDot);
 }
 
-ZOVERR deliver(const Letters &letters, ENGINE_LETTER_FN collect, ZOVERR code)
-{
-    for (const LETTER &letter : letters)
-        if (ZOVERR full = collect(&letter))
-            return full;
-    return code;
-}
-
 } // namespace
 
 ODot::ODot() : PartnerModule({"Dot.so", MODULE_DOT, RM_DOT, {FM_DOT9}, false}) {}
@@ -133,27 +125,39 @@ ZOVERR ODot::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN coll
     const uint32_t wanted = manager().tradeoff;
     quality_ = 0;
     Letters dots, shapes, common;
+    STATISTIC readings{}; // two engines may read the same letters, which count once
+    const auto deliver = [&](const Letters &letters, ZOVERR code) {
+        statistics->recognitionTime += readings.recognitionTime;
+        for (const LETTER &letter : letters) {
+            if (const ZOVERR full = collect(&letter))
+                return full;
+            ++statistics->letters;
+            statistics->suspects += (letter.doubt & LETTER_DOUBT_MASK) >= LETTER_DOUBT_SUSPECT;
+            statistics->rejects += letter.code == CHR_REJECTED;
+        }
+        return code;
+    };
     if (wanted != TRADEOFF_FAST || !is_loaded(MODULE_PAGE_ENGINE)) {
-        const ZOVERR code = read_dots(*image, statistics, dots);
+        const ZOVERR code = read_dots(*image, &readings, dots);
         if (code == ZOV_STOPPED || wanted == TRADEOFF_FAST || (wanted == TRADEOFF_BALANCED && quality_ == GOOD))
-            return deliver(dots, collect, code);
+            return deliver(dots, code);
     }
-    const ZOVERR code = read_as_machine_print(*image, statistics, shapes);
+    const ZOVERR code = read_as_machine_print(*image, &readings, shapes);
     if (code == ZOV_OK && shapes.empty()) {
-        const ZOVERR own = dots.empty() ? read_dots(*image, statistics, dots) : ZOV_OK;
-        return deliver(dots, collect, own);
+        const ZOVERR own = dots.empty() ? read_dots(*image, &readings, dots) : ZOV_OK;
+        return deliver(dots, own);
     }
     if (code == ZOV_STOPPED || wanted == TRADEOFF_FAST || wanted == TRADEOFF_BALANCED)
-        return deliver(shapes, collect, code);
+        return deliver(shapes, code);
     if (quality_ == GOOD) {
         ZovTrace(TRACE_LINE | TRACE_DETAIL, "_VotePlusA with Dot9 and Tovan...");
-        return deliver(vote_on_page(*image, {&dots, &shapes}), collect, ZOV_OK);
+        return deliver(vote_on_page(*image, {&dots, &shapes}), ZOV_OK);
     }
     if (!is_loaded(MODULE_CORE))
-        return deliver(shapes, collect, code);
-    read_as_common_print(*image, statistics, common);
+        return deliver(shapes, code);
+    read_as_common_print(*image, &readings, common);
     ZovTrace(TRACE_LINE | TRACE_DETAIL, "_VotePlusA with Tovan and Corvina...");
-    return deliver(vote_on_page(*image, {&shapes, &common}), collect, ZOV_OK);
+    return deliver(vote_on_page(*image, {&shapes, &common}), ZOV_OK);
 }
 
 ZOVERR OcrGetDot9Qty(uint8_t *quality)
