@@ -40,9 +40,10 @@ public:
     {
         for (char16_t letter : word) {
             int32_t index = ChrConvUnicode2Index(letter);
-            if (index < 0 || index >= CHR_COUNT || !set_->codes[index])
+            const uint16_t value = index < 0 || index >= CHR_COUNT ? uint16_t(0) : set_->codes[index];
+            if (!value || value > UINT8_MAX)
                 return false;
-            bytes += char(set_->codes[index]);
+            bytes += char(value);
         }
         return true;
     }

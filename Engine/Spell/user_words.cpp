@@ -9,6 +9,7 @@
 #include "Ground/byte_order.h"
 #include "Ground/whole_file.h"
 #include "Ground/wide_text.h"
+#include "Platform/ascii.h"
 #include "Spell/code_set.h"
 #include "utf8.h"
 
@@ -361,6 +362,8 @@ ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs f
         return ZOV_SPELL_CHARACTER;
     bool named = format == SaveAs::AS_LOADED && !words.codeSet.empty();
     std::string set = named ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet;
+    if (kind == WordFile::BYTES && ascii::same(set, "Unicode"))
+        kind = WordFile::UTF16;
     const std::string list = words.sections.empty() ? "" : as_list(*words.sections[0], kind, set);
     return write_whole_file(file, (named ? words.languageLine : "") + list);
 }

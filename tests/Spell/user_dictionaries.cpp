@@ -121,6 +121,7 @@ TEST_CASE("What is saved is what other programs read, and nothing of the file is
         {3, nullptr, "caf\xC3\xA9\r\nzeta\r\n"},
         {1, nullptr, "caf\xE9\r\nzeta\r\n"},
         {2, nullptr, wide(u"café\r\nzeta\r\n")},
+        {1, "Unicode", wide(u"café\r\nzeta\r\n")},
     };
     for (const auto &test : cases) {
         File::write("zeta\ncaf\xC3\xA9\n");
