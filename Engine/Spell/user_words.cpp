@@ -234,6 +234,7 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
     bool hasMark = text.starts_with(UTF8_MARK);
     text.remove_prefix(hasMark ? UTF8_MARK.size() : 0);
     std::vector<std::string_view> lines = lines_of(text);
+    words.codeSet = codeSet;
     if (!lines.empty() && lines[0].starts_with(LANGUAGE_LINE)) {
         words.codeSet = set_of_locale(lines[0].substr(LANGUAGE_LINE.size()));
         words.languageLine = std::string(lines[0]) + "\r\n";
@@ -241,7 +242,7 @@ ZOVERR read_text(std::string_view text, const std::string &codeSet, UserWords &w
     } else if (hasMark || (codeSet.empty() && !is_ascii(text) && from_utf8(text, letters))) {
         words.kind = WordFile::UTF8;
     }
-    CodeSet set(!words.codeSet.empty() ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet);
+    CodeSet set(words.codeSet.empty() ? DEFAULT_CODE_SET : words.codeSet);
     std::deque<Entry> list;
     ZOVERR result = ZOV_OK;
     for (std::string_view line : lines) {
@@ -360,12 +361,14 @@ ZOVERR save_user_words(const UserWords &words, const std::string &file, SaveAs f
         return write_whole_file(file, as_sections(words, HEADER));
     if (words.sections.size() > 1)
         return ZOV_SPELL_CHARACTER;
-    bool named = format == SaveAs::AS_LOADED && !words.codeSet.empty();
-    std::string set = named ? words.codeSet : codeSet.empty() ? DEFAULT_CODE_SET : codeSet;
+    const bool asLoaded = format == SaveAs::AS_LOADED, tellsSet = asLoaded && !words.languageLine.empty();
+    std::string set = tellsSet || (asLoaded && codeSet.empty()) ? words.codeSet : codeSet;
+    if (set.empty())
+        set = DEFAULT_CODE_SET;
     if (kind == WordFile::BYTES && ascii::same(set, "Unicode"))
         kind = WordFile::UTF16;
     const std::string list = words.sections.empty() ? "" : as_list(*words.sections[0], kind, set);
-    return write_whole_file(file, (named ? words.languageLine : "") + list);
+    return write_whole_file(file, (tellsSet ? words.languageLine : "") + list);
 }
 
 } // namespace spell

@@ -18,7 +18,8 @@ constexpr char DEFAULT_CODE_SET[] = "Windows Ansi";
 struct UserWords {
     std::vector<std::unique_ptr<Section>> sections; // two may have the same name; the first is found
     WordFile kind = WordFile::SECTIONS;             // as which they were read
-    std::string languageLine, codeSet;              // first line of a list that has one, and the set that it means
+    std::string languageLine;                       // first line of a list that tells its code set by it
+    std::string codeSet;                            // in which a list was read; empty: the default set
 
     size_t find(std::string_view name) const; // sections.size() when there is none
     Section &add_section(std::string name);

@@ -136,6 +136,9 @@ TEST_CASE("What is saved is what other programs read, and nothing of the file is
     File::write(russian);
     CHECK(ChkSaveUD(load(), FILE_NAME, 3, nullptr) == ZOV_OK);
     CHECK(File::read() == russian);
+    File::write("\xE4\xEE\xEC\r\n"); // the host tells it
+    CHECK(ChkSaveUD(load("Windows Cyrillic"), FILE_NAME, 3, nullptr) == ZOV_OK);
+    CHECK(File::read() == "\xE4\xEE\xEC\r\n");
 }
 
 TEST_CASE("Words are added, found in any case, replaced and deleted")
