@@ -11,15 +11,23 @@
 namespace reading {
 namespace {
 
-// What a limited zone passes over belongs to none of its letters.
+// What a limited zone passes over belongs to none of its letters. Their places are rough, so each keeps the ink that lies most in its
+// own.
 void drop_unread_ink(const CharacterLine &line, const Ink &ink, std::vector<uint32_t> &blobs)
 {
-    std::erase_if(blobs, [&](uint32_t blob) {
+    const auto common = [&](const Character &character, uint32_t blob) {
         const Box &box = ink.blobs[blob].box;
-        return std::none_of(line.begin(), line.end(), [&](const Character &character) {
-            const Box &rough = character.rough;
-            return 2 * overlap(rough.left, rough.right, box.left, box.right) >= std::min(rough.width(), box.width());
-        });
+        return overlap(character.rough.left, character.rough.right, box.left, box.right);
+    };
+    std::vector<uint32_t> own;
+    for (const Character &character : line)
+        if (!blobs.empty())
+            own.push_back(*std::ranges::max_element(blobs, {}, [&](uint32_t blob) { return common(character, blob); }));
+    std::erase_if(blobs, [&](uint32_t blob) {
+        const int width = ink.blobs[blob].box.width();
+        return std::ranges::find(own, blob) == own.end() && std::ranges::none_of(line, [&](const Character &character) {
+                   return 2 * common(character, blob) >= std::min(character.rough.width(), width);
+               });
     });
 }
 
