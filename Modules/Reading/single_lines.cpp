@@ -24,15 +24,29 @@ float mean_confidence(const CharacterLine &line)
     return sum / float(line.size());
 }
 
+// Where a sign stands that its zone passes over, something else is read with much doubt. Most other letters are as sure as ever, and a
+// little surer than the mean of a whole line.
+float sureness(const CharacterLine &line, const std::string &allowed)
+{
+    constexpr float SURER = 1;
+    constexpr std::string_view SIGNS = "!\"#$%&'()*+,-./:;<=>?@[]_";
+    if (!lacks_any_of(allowed, SIGNS))
+        return mean_confidence(line);
+    std::vector<float> all;
+    for (const Character &character : line)
+        all.push_back(character.confidence);
+    return median(std::move(all)) - SURER;
+}
+
 // In pale print and at 100 dpi the least sure line of text has 95.6 per cent; noise reaches 93, scraps of a picture that look like
 // a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: some have 92.9.
-bool is_drawing(const CharacterLine &line, bool inText)
+bool is_drawing(const CharacterLine &line, const std::string &allowed, bool inText)
 {
     constexpr size_t FEW = 3;
     const bool isNumber = inText && std::ranges::any_of(line, [](const Character &character) {
                               return character.code >= U'0' && character.code <= U'9';
                           });
-    return mean_confidence(line) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
+    return sureness(line, allowed) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
 }
 
 // So low, the specks of a photograph pass for a word, too. The small print of a screen is longer.
@@ -154,7 +168,8 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         size_t &last = lastOf[drawn[i].line];
         bool goesOn = last != NONE;
         for (CharacterLine &line : read[i]) {
-            if (!is_limited(mode.allowed) && (is_drawing(line, inText) || is_speckled(line, pictures[i]->line())))
+            if (!lacks_any_of(mode.allowed, LETTERS_AND_DIGITS) &&
+                (is_drawing(line, mode.allowed, inText) || is_speckled(line, pictures[i]->line())))
                 continue;
             if (goesOn)
                 drop_edge_of_last(line, parts[drawn[i].part].box);

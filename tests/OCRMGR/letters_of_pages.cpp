@@ -1037,6 +1037,24 @@ TEST_CASE("in a zone for digits they keep their places, whatever stands beside t
     }
 }
 
+TEST_CASE("a zone that passes over some signs has all of its letters and digits")
+{
+    const struct {
+        int32_t filter;
+        std::string text;
+    } cases[] = {{CHR_UPPER | CHR_LOWER | CHR_DIGIT, "Part AB 123 4 ready"},
+                 {CHR_ALL & ~CHR_OTHER, "Part AB-123 4 ready"}};
+    for (const auto &c : cases) {
+        Sheet sheet(1600, 300, 300);
+        sheet.font(URW + "NimbusSans-Regular.otf", 11);
+        sheet.write(U"Part AB-123/4 ready");
+        Page page(sheet);
+        page.add_zone({0, 0, 1600, 300}, c.filter);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == c.text);
+    }
+}
+
 TEST_CASE("words begin where a space stands, whatever signs they hold")
 {
     const struct {

@@ -1,6 +1,8 @@
 // The zones of a page that are to be read, and the letters that were read in them.
 #pragma once
 
+#include <string_view>
+
 #include "chr.h"
 #include "lines/shades.h"
 #include "readers/reader.h"
@@ -21,7 +23,10 @@ struct ZoneJob {
     bool operator==(const ZoneJob &) const = default;
 };
 
-// Whether a zone that takes these characters passes over letters or digits.
+inline constexpr std::string_view LETTERS_AND_DIGITS = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+// Whether a zone that takes these characters passes over any of those.
+bool lacks_any_of(const std::string &allowed, std::string_view characters);
+// Whether it passes over letters, digits, or the points and commas among them.
 bool is_limited(const std::string &allowed);
 // Whether it takes bullets. Boxes to tick count as such: they are beside the characters that a
 // zone's set names.
