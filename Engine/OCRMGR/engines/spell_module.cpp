@@ -204,14 +204,16 @@ ZOVERR OSpell::UpdateCheckHandle(HCHK given)
     HCHK target = made ? made : state.check.load();
     if (!target)
         return ZOV_OK;
-    // A new handle needs the dictionaries again, whether they changed or not.
-    // The file may have been written since, also for the first time.
-    if (userChanged_ || made || (!user_ && !userFile_.empty()))
+    // A new handle gets the dictionaries that are loaded. The file may have been written since, also for the first time.
+    if (userChanged_ || !user_)
         exchange(user_, userFile_, true, target);
-    else if (user_)
+    else
         spell::refresh_user_dictionary(user_);
-    if (extensionChanged_ || made)
+    if (extensionChanged_ || (made && !extension_))
         exchange(extension_, extensionFile_, false, target);
+    for (HDICT dictionary : {user_, extension_})
+        if (made && dictionary)
+            ChkAddDict(made, dictionary);
     userChanged_ = extensionChanged_ = false;
     if (made)
         if (HCHK former = state.check.exchange(made))
