@@ -18,6 +18,13 @@ void hand_out_next(CFileHandle &storage, char *buffer, int size, uint16_t &kind,
     kind = element.kind;
 }
 
+// An empty path, which is not the current folder.
+bool names_nothing(const char *text)
+{
+    const CFMPath path(text);
+    return path.Medium() == FM_PLAIN && path.FileName().empty();
+}
+
 // Whether a name means an element of this kind: "" and "." are the storage itself, and "in|" is no stream.
 bool leads_to(const CFileHandle &storage, const std::string &name, uint32_t kind)
 {
@@ -85,6 +92,8 @@ void CFMStorageExcp::Open(const char *text, uint32_t mode)
             Close();
         if (!path.Kind())
             Fail(*errors_, FM_FAILED, "CFMStorage::Open");
+        if (names_nothing(text))
+            Fail(*errors_, FM_NOT_FOUND, "CFMStorage::Open");
         CFMFile &backEnd = manager().BackEnd(path, mode, *errors_);
         if (path.IsStream())
             Fail(*errors_, FM_INVALID_NAME, "CCheckStorage::Open");
@@ -310,7 +319,8 @@ bool CFMStorageExcp::IsExistingStorage(const char *text)
     const std::lock_guard guard(manager().globalLock);
     const CFMPath path(CFMPath(text).GetFullPath());
     CFMError record;
-    return path.IsStorage() && manager().GetFileWorker(path.Kind(), record).IsExistingStorage(path);
+    return path.IsStorage() && !names_nothing(text) &&
+           manager().GetFileWorker(path.Kind(), record).IsExistingStorage(path);
 }
 
 bool CFMStorageExcp::IsItCompoundStorage(const char *text)
@@ -326,6 +336,8 @@ void CFMStorageExcp::Remove(const char *text, bool force)
 {
     CFMError record;
     Guarded(record, "CFMStorage::Remove", [&] {
+        if (names_nothing(text))
+            Fail(record, FM_NOT_FOUND, "CFMStorage::Remove");
         const CFMPath path(CFMPath(text).GetFullPath());
         const auto file = WaitForOthers(path, FM_CREATE);
         const std::lock_guard guard(manager().globalLock);

@@ -131,6 +131,7 @@ TEST_CASE("what is asked of the wrong storage is refused")
         {media / "new|", FM_CREATE | FM_READ, FM_INVALID_FLAG},
         {media / "", FM_CREATE, FM_EXISTS},
         {"*memory|", FM_READ, FM_INVALID_NAME},
+        {"", FM_READ, FM_NOT_FOUND},
         {"?1", FM_READ, FM_FAILED},
     };
     for (const auto &c : cases) {
@@ -190,6 +191,13 @@ TEST_CASE("a folder goes with all that is in it, and nothing that links lead to"
     CHECK(CFMStream::Remove((media / "tree/deep/file").c_str()) == FM_ACCESS_DENIED);
     CHECK(CFMStorage::Remove((media / "tree/").c_str(), true) == FM_OK);
     CHECK(!fs::exists(media / "tree"));
+    CHECK(file_text(media / "safe/file") == "text");
+
+    const fs::path before = fs::current_path();
+    fs::current_path(media / "safe");
+    for (const char *nothing : {"", "|"})
+        CHECK(CFMStorage::Remove(nothing, true) == FM_NOT_FOUND);
+    fs::current_path(before);
     CHECK(file_text(media / "safe/file") == "text");
 
     char name[300];
