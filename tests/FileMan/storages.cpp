@@ -129,6 +129,7 @@ TEST_CASE("what is asked of the wrong storage is refused")
         {media / "file|", FM_READ, FM_EXISTS}, // no compound file
         {media / "none|", FM_READ_WRITE | FM_CREATE_PATH, FM_NOT_FOUND},
         {media / "new|", FM_CREATE | FM_READ, FM_INVALID_FLAG},
+        {media / "none/new|", FM_CREATE | FM_READ_WRITE, FM_NOT_FOUND},
         {media / "", FM_CREATE, FM_EXISTS},
         {"*memory|", FM_READ, FM_INVALID_NAME},
         {"", FM_READ, FM_NOT_FOUND},

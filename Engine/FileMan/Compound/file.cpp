@@ -107,6 +107,7 @@ struct OpenedFile {
 {
     const int reason = errno;
     throw Error{reason == EWOULDBLOCK                                     ? Failure::BUSY
+                : reason == ENOENT || reason == ENOTDIR                   ? Failure::NOT_FOUND
                 : reason == ENOSPC || reason == EDQUOT || reason == EFBIG ? Failure::DISK_FULL
                                                                           : Failure::ACCESS};
 }
