@@ -49,6 +49,9 @@ CFMFile &MemoryFiles();
 CFMFile &TransactedFiles();
 CFMFile &CopyOnWriteFiles();
 
+// Those above the element that are missing.
+void MakeFolders(const CFMPath &path, CFMError &record);
+
 // Before an operation that takes the global lock and then opens a compound file: waits while another program has it, and
 // keeps it for the operation. Under the lock, two programs could wait for each other.
 std::shared_ptr<void> WaitForOthers(const CFMPath &path, uint32_t mode);

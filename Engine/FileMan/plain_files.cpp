@@ -50,7 +50,7 @@ public:
     HandlePtr Open(const CFMPath &path, uint32_t mode, const ErrorPtr &errors) override
     {
         if (mode & FM_CREATE_PATH)
-            makeFolders(path, *errors);
+            MakeFolders(path, *errors);
         auto element = std::make_shared<CNormalFileHandle>(*this, path.Text(), mode, path.Kind(), errors);
         if (path.IsStream())
             openFile(*element, path.FileName(), mode, *errors, "OpenStream");
@@ -83,7 +83,7 @@ public:
 
     void Replace(const CFMPath &path, CFMError &record, const Fill &fill) override
     {
-        makeFolders(path, record);
+        MakeFolders(path, record);
         CNormalFileHandle stream(*this, path.Text(), FM_READ_WRITE | FM_CREATE, path.Kind(), borrowed(record));
         platform::Successor next(path.FileName());
         check(next.begin(), stream, "OpenStream");
@@ -338,21 +338,6 @@ private:
         }
     }
 
-    // Those above the element.
-    void makeFolders(const CFMPath &path, CFMError &record) const
-    {
-        for (size_t count = 1; count < path.Nodes().size(); ++count) {
-            if (path.Nodes()[count - 1].kind != CFMPathNode::DIRECTORY)
-                continue;
-            const std::string folder = without_end(CFMPath(path.Written(count)).FileName());
-            const Entry entry = platform::entry_at(folder);
-            if (entry == Entry::FILE)
-                Fail(record, FM_EXISTS, text("OpenStorage"));
-            if (entry == Entry::NONE && !platform::make_folder(folder) && errno != EEXIST)
-                Fail(record, MapErrno(errno), text("OpenStorage -- ") + folder);
-        }
-    }
-
     void removeFile(const std::string &path, bool force, bool mayBeMissing, CFMError &record,
                     const char *operation) const
     {
@@ -399,6 +384,20 @@ private:
 };
 
 } // namespace
+
+void MakeFolders(const CFMPath &path, CFMError &record)
+{
+    for (size_t count = 1; count < path.Nodes().size(); ++count) {
+        if (path.Nodes()[count - 1].kind != CFMPathNode::DIRECTORY)
+            continue;
+        const std::string folder = without_end(CFMPath(path.Written(count)).FileName());
+        const Entry entry = platform::entry_at(folder);
+        if (entry == Entry::FILE)
+            Fail(record, FM_EXISTS, "CNormalFile::OpenStorage");
+        if (entry == Entry::NONE && !platform::make_folder(folder) && errno != EEXIST)
+            Fail(record, MapErrno(errno), "CNormalFile::OpenStorage -- " + folder);
+    }
+}
 
 CFMFile &PlainFiles()
 {

@@ -139,6 +139,7 @@ TEST_CASE("what is asked of the wrong storage is refused")
         CAPTURE(c.path);
         CHECK(storage.Open(c.path.c_str(), c.mode) == c.answer);
     }
+    CHECK(storage.Open((media / "new/deep/x.stg|").c_str(), FM_CREATE | FM_CREATE_PATH | FM_READ_WRITE) == FM_OK);
     CHECK_THROWS_AS(CFMStorage((media / "none/").c_str(), FM_READ), CFMError);
     CHECK(compound.CreateStream("s", SHARED, stream) == FM_ACCESS_DENIED); // open for reading
     REQUIRE(storage.Open((media / "").c_str(), SHARED) == FM_OK);

@@ -50,6 +50,8 @@ public:
 
     HandlePtr Open(const CFMPath &path, uint32_t mode, const ErrorPtr &errors) override
     {
+        if (mode & FM_CREATE_PATH)
+            MakeFolders(path, *errors);
         auto element = std::make_shared<CCompoundFileHandle>(*this, path.Text(), mode, path.Kind(), errors);
         const bool isRoot = path.Nodes().back().kind == CFMPathNode::FILE_NAME;
         mapped(*errors,
