@@ -198,6 +198,13 @@ TEST_CASE("storages that nobody touches keep their elements while others come an
         round < 15 ? void(file->root().create_stream(name)) : file->root().destroy(name);
         file->commit();
     }
+    for (const char16_t *name : {u"A", u"K", u"R", u"Z"}) {
+        auto file = cfb::File::open(path);
+        cfb::Storage storage = file->root().storage(name);
+        storage.rename(name, u"other");
+        storage.rename(u"other", name);
+        file->commit();
+    }
     collect(cfb::File::open(path)->root(), "", after);
     CHECK(after == before);
 }

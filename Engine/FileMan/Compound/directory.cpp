@@ -325,6 +325,8 @@ Directory::Record Directory::record_in(uint32_t slot, const SmallStreams &small)
     Record record = record_of(*node, isRoot ? small.data() : 0, isRoot ? small.data_bytes() : 0);
     if (!node->treeIsKnown) // nothing changed there
         std::copy_n(&records_[slot][76], 4, &record[76]);
+    if (!isRoot && !node->parent->treeIsKnown) // nor beside it
+        std::copy_n(&records_[slot][68], 8, &record[68]);
     return record;
 }
 
