@@ -240,6 +240,8 @@ uint32_t CFMStreamExcp::Copy(const char *destination, uint32_t mode, bool append
             stream.errors_ = errors_;
             stream.Open(target.Text().c_str(), FM_EXCLUSIVE | access | variant);
             copied = CFMFile::CopyContent(stream.working(true), source);
+            if (variant == FM_COPY_ON_WRITE) // nobody finds its copy later
+                stream.Commit();
             stream.Close();
         } else {
             CFMFile &backEnd = manager().GetFileWorker(target.Kind(), *errors_);

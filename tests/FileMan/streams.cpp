@@ -308,11 +308,13 @@ TEST_CASE("copies and moves between media carry every byte; the source goes only
             CAPTURE(to);
             const std::string source = media.stream(from, "from"), target = media.stream(to, "to");
             media.write(source, text);
-            media.write(target, "old");
-            CHECK(CFMStream::Copy(target.c_str(), source.c_str(), 0, true) == FM_OK);
-            CHECK(media.read(target) == "old" + text);
-            CHECK(CFMStream::Copy(target.c_str(), source.c_str(), 0, false) == FM_OK);
-            CHECK(media.read(target) == text);
+            for (const uint32_t mode : {0u, uint32_t(FM_COPY_ON_WRITE)}) {
+                media.write(target, "old");
+                CHECK(CFMStream::Copy(target.c_str(), source.c_str(), mode, true) == FM_OK);
+                CHECK(media.read(target) == "old" + text);
+                CHECK(CFMStream::Copy(target.c_str(), source.c_str(), mode, false) == FM_OK);
+                CHECK(media.read(target) == text);
+            }
             CHECK(CFMStream::Move(target.c_str(), source.c_str()) == FM_OK);
             CHECK(media.read(target) == text);
             bool exists = true;
