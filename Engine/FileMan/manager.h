@@ -56,5 +56,8 @@ void MakeFolders(const CFMPath &path, CFMError &record);
 // keeps it for the operation. Under the lock, two programs could wait for each other.
 std::shared_ptr<void> WaitForOthers(const CFMPath &path, uint32_t mode);
 
+// The path of an element for its host: what is open in the copy of a transacted storage belongs to that storage.
+std::string HostsName(const std::string &name);
+
 // Whether a storage above the element is open with copies of its streams.
 bool HasCopiedAncestor(const CFMPath &path);

@@ -253,7 +253,7 @@ void CFMStorageExcp::handOutName(const char *element, char *buffer, int size, co
     if (!buffer || size < 1)
         Fail(FM_BUFFER_TOO_SMALL, operation);
     CCheck::IsOpened(handle_, *errors_);
-    const std::string name = element ? ElementName(*handle_, element, FM_STORAGE) : handle_->name;
+    const std::string name = HostsName(element ? ElementName(*handle_, element, FM_STORAGE) : handle_->name);
     if (CopyIntoBuffer(name, buffer, size_t(size), *errors_) < name.size()) {
         errors_->set_m_Id(FM_BUFFER_TOO_SMALL);
         errors_->set_m_Str(operation);

@@ -25,7 +25,11 @@ public:
         CCheck::IsClosed(path.Text(), *errors);
         manager().elements.Register(element_);
     }
-    ~Reservation() { manager().elements.Unregister(element_); }
+    ~Reservation()
+    {
+        const std::lock_guard guard(manager().globalLock);
+        manager().elements.Unregister(element_);
+    }
     Reservation(const Reservation &) = delete;
     Reservation &operator=(const Reservation &) = delete;
 
@@ -317,7 +321,7 @@ void CFMStreamExcp::GetStreamName(char *buffer, int size)
         CCheck::IsOpened(handle_, *errors_);
         if (!buffer || size < 1)
             Fail(*errors_, FM_BUFFER_TOO_SMALL, "CFMStreamExcp::GetStreamName");
-        CopyIntoBuffer(handle_->name, buffer, size_t(size), *errors_);
+        CopyIntoBuffer(HostsName(handle_->name), buffer, size_t(size), *errors_);
     });
 }
 

@@ -83,6 +83,16 @@ private:
 
 } // namespace
 
+std::string HostsName(const std::string &name)
+{
+    const std::lock_guard guard(CFMManager::Instance().globalLock);
+    for (const CFileHandle *const open : CFMManager::Instance().elements.OpenElements())
+        if (&open->backEnd == &TransactedFiles() && open->kind & FM_STORAGE)
+            if (const std::string &copy = static_cast<const CCopyHandle *>(open)->copyPath; name.starts_with(copy))
+                return HostsName(open->name + name.substr(copy.size()));
+    return name;
+}
+
 CFMFile &TransactedFiles()
 {
     static CFMFile &files = *new CTransactedFile;

@@ -178,6 +178,9 @@ TEST_CASE("a transacted compound file or storage changes as a whole")
         if (!isNew)
             CHECK(storage.RemoveElement(root == "x.stg|" ? "kept" : "old") == FM_OK);
         REQUIRE(storage.CreateStream("added", FM_READ_WRITE, stream) == FM_OK);
+        char name[300];
+        CHECK(stream.GetStreamName(name, sizeof name) == FM_OK);
+        CHECK(name == path + "added");
         put(stream, "added");
         CHECK(stream.Close() == FM_OK);
         CHECK(storage.Commit() == FM_OK);
