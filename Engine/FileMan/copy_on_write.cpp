@@ -50,6 +50,8 @@ public:
         CCopyHandle &element = mine(handle);
         if (element.kind & FM_STORAGE)
             return element;
+        if (!element.copy && element.place && element.version != element.place->version)
+            joinCopy(element);
         if (changes && !element.copy)
             makeCopy(element);
         return element.copy ? currentCopy(element) : *element.element;
@@ -172,9 +174,22 @@ private:
             stream.copy->backEnd.SetStreamSize(*stream.copy, 0);
     }
 
+    // One that another stream of the element may have made since.
+    static void joinCopy(CCopyHandle &stream)
+    {
+        stream.version = stream.place->version;
+        if (const CFMPath path(stream.copyPath); !MediumOf(path.Kind()).IsExistingStream(path))
+            return;
+        CFileHandle &element = *stream.element;
+        const uint64_t position = element.backEnd.Tell(element);
+        openCopy(stream, 0);
+        stream.copy->backEnd.Seek(*stream.copy, int64_t(position), 0);
+    }
+
     static void makeEmptyCopy(CCopyHandle &stream)
     {
         makeWayToCopy(stream);
+        ++stream.place->version;
         openCopy(stream, FM_CREATE);
     }
 

@@ -285,6 +285,14 @@ TEST_CASE("a copy-on-write storage keeps the copies of its streams until Commit"
         put(stream, "DEEP");
         CHECK(stream.Close() == FM_OK);
         CHECK(media.read(deep) == "deep");
+        CFMStream other;
+        uint32_t count = 0;
+        REQUIRE(storage.OpenStream("two", IN_COPY | FM_DENY_NONE, stream) == FM_OK);
+        REQUIRE(storage.OpenStream("two", IN_COPY | FM_DENY_NONE, other) == FM_OK);
+        CHECK(stream.Write("T", 1, count) == FM_OK);
+        CHECK(other.Write("O", 1, 2, count) == FM_OK); // into the same copy
+        CHECK(content(stream) == "TwO");
+        other.Close();
         REQUIRE(storage.OpenStream("one", IN_COPY, stream) == FM_OK); // finds its copy again
         CHECK(content(stream) == "ONE");
         if (!isFolder) { // compound files are searched by path too
