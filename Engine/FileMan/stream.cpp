@@ -280,7 +280,8 @@ void CFMStreamExcp::cloneInto(CFMStreamExcp &target, bool isView)
     CCheck::IsUsable(handle_, *errors_, false);
     const HandlePtr clone = handle_->backEnd.Clone(*handle_, target.errors_);
     clone->parent = handle_->parent;
-    clone->startOffset = isView ? clone->backEnd.Tell(clone->backEnd.Working(*clone, false)) : handle_->startOffset;
+    CFileHandle &stream = clone->backEnd.Working(*clone, false);
+    clone->startOffset = isView ? stream.backEnd.Tell(stream) : handle_->startOffset;
     if (target.handle_)
         target.Close();
     target.take(clone);

@@ -85,8 +85,13 @@ TEST_CASE("a stream changes at Commit, and not before")
             CHECK(place == 5);
             CHECK(content(stream) == "olNEWext");
             CHECK(stream.Clone(clone) == (isTransacted ? FM_OK : FM_ACCESS_DENIED));
-            if (isTransacted)
+            if (isTransacted) {
                 CHECK(content(clone) == "olNEWext"); // the same copy
+                CHECK(stream.Seek(5, 0, place) == FM_OK);
+                CHECK(stream.OpenAtOffset(clone) == FM_OK);
+                CHECK(clone.Read(two, 2, 0, place) == FM_OK);
+                CHECK(std::string(two, 2) == "ex");
+            }
             clone.Close();
             CHECK(stream.Revert() == FM_OK);
             CHECK(content(stream) == "old text");
