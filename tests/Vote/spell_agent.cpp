@@ -156,6 +156,23 @@ TEST_CASE("What the better engine has no doubt about stays")
     CHECK(repaired(latin, latin.misread(u"magna", u"magma"), english) == text_of(latin.letters));
 }
 
+TEST_CASE("Accents of another language help to mend a misread word, not one that only has other accents")
+{
+    const Words words{"ein", "Tag", "sch\xC3\xB6ner", "Moller"};
+    const struct {
+        std::u16string german, spanish, text;
+    } cases[] = {{u"ein schbner Tag", u"schóner", u"ein schöner Tag"},
+                 {u"ein Möller Tag", u"Móller", u"ein Möller Tag"}};
+    for (const auto &test : cases) {
+        Reading page(test.german), other = page.misread(test.german.substr(4, test.spanish.size()), test.spanish);
+        for (LETTER &letter : page.letters)
+            letter.language = LANG_GERMAN;
+        for (LETTER &letter : other.letters)
+            letter.language = LANG_SPANISH;
+        CHECK(repaired(page, other, words) == test.text);
+    }
+}
+
 TEST_CASE("Words end where both sides of the end are words")
 {
     const Words words{"the", "quick", "brown", "fox", "jumps", "over", "newspaper", "reads"};

@@ -73,7 +73,7 @@ bool CVAgentSpell::IsGoodAccented(const Run &word, uint32_t &next)
     if (text.size() < SHORTEST || !CVChrExpert::containAccentedLetter(text.data(), uint32_t(text.size()), language) ||
         letters < SHORTEST || letters * 100 < text.size() * 51)
         return false;
-    if (!CVSpellExpert::possibleSameWord(*result_, mine.first, mine.count, *other_, source.first, source.count) ||
+    if (CVSpellExpert::possibleSameWord(*result_, mine.first, mine.count, *other_, source.first, source.count) ||
         (words == 1 && isGood(*result_, mine)))
         return false;
     CVoteString found;
