@@ -124,6 +124,15 @@ TEST_CASE("A word whose letters lie on the next one's ink takes no half of it al
     CHECK(repaired(spread, right, words) == text_of(right.letters));
 }
 
+TEST_CASE("A divided word keeps its second half where the other engine reads the lines in another order")
+{
+    const Words words{"dealers", "went", "home", "they", "say", "that", "the"};
+    const Reading page(u"the deal-\ners went home\nthey say that"), swapped = page.reordered(u"they say that", 8);
+    CHECK(text_of(swapped.letters) == u"the deal-\nthey say that\ners went home");
+    CHECK(repaired(swapped, page, words) == text_of(swapped.letters));
+    CHECK(repaired(swapped, page, words, &page) == text_of(swapped.letters));
+}
+
 TEST_CASE("In large print a word changes for a good one only")
 {
     const Words words{"the", "quick", "fox"};

@@ -164,6 +164,7 @@ private:
     bool takeShortWord(Case &word);
     bool mendSize(Case &word);
     bool mendOneEnd(Case &word);
+    bool hasOtherHalf(Case &word);
     bool mendEnds(Case &word);
     bool mendNumber(Case &word);
     bool mendCaseAndEnd(Case &word);

@@ -153,7 +153,8 @@ bool CVAgentSpell::takeConfirmedWord(Case &word)
 {
     const Word &mine = word.mine, &other = word.other;
     if (!word.hasThird || word.a.ends || word.b.ends || !same(other.text, word.third.text) ||
-        (mine.length() >= 3 && same(mine.text.first(3), "and")) || same(mine.text, "O."))
+        (mine.length() >= 3 && same(mine.text.first(3), "and")) || same(mine.text, "O.") ||
+        side().elsewhere(mine, other) || side().turned().elsewhere(other, mine)) // it would be lost, or come in twice
         return false;
     if (word.good) {
         const auto paired = [](const Word &read) { return read.chars.brackets && read.chars.brackets % 2 == 0; };
@@ -213,6 +214,15 @@ bool CVAgentSpell::mendOneEnd(Case &word)
         (word.b.texts && !ofSigns(word.other)))
         return false;
     return PunctandSpace(word.a.firstEnd, 1) || SpaceAndPar(word.a.firstEnd);
+}
+
+// Where the engines read lines in different orders, a word that a line divides goes on with another half. That half
+// stands elsewhere here: it would come in twice, and the other one would be lost. Pieces of a torn word lie side by side.
+bool CVAgentSpell::hasOtherHalf(Case &word)
+{
+    const Side here = side();
+    return here.elsewhere(word.mine, word.other, word.mine.count) ||
+           here.turned().elsewhere(word.other, word.mine, word.other.count);
 }
 
 bool CVAgentSpell::mendEnds(Case &word) { return word.a.ends && DoWordEnd(word); }
@@ -295,7 +305,8 @@ bool CVAgentSpell::takeGoodWord(Case &word)
     }
     if (((word.a.orders && word.a.ends) || (word.b.orders && word.b.ends)) && other.count < mine.count / 2)
         return true;
-    if (word.a.ends && other.chars.letters < 4)
+    if ((word.a.ends && other.chars.letters < 4) || side().elsewhere(mine, other) ||
+        (word.a.orders && back.elsewhere(other, mine)))
         return true;
     takeWord(mine, other);
     if (!word.a.orders)

@@ -104,14 +104,14 @@ void CVAgentSpell::findAgreed()
 uint32_t CVAgentSpell::settle(uint32_t object)
 {
     constexpr bool (CVAgentSpell::*RULES[])(Case &) = {
-        &CVAgentSpell::isOutOfReach,      &CVAgentSpell::mendAccents,        &CVAgentSpell::lookUp,
-        &CVAgentSpell::protectNumber,     &CVAgentSpell::mendForeignLetters, &CVAgentSpell::mendFrenchCapital,
-        &CVAgentSpell::isConfirmed,       &CVAgentSpell::takeConfirmedEnds,  &CVAgentSpell::mendLine,
-        &CVAgentSpell::takeShortWord,     &CVAgentSpell::mendSize,           &CVAgentSpell::mendOneEnd,
-        &CVAgentSpell::mendEnds,          &CVAgentSpell::mendNumber,         &CVAgentSpell::mendCaseAndEnd,
-        &CVAgentSpell::takeConfirmedWord, &CVAgentSpell::mendFewLetters,     &CVAgentSpell::mendPunctuation,
-        &CVAgentSpell::takeGoodWord,      &CVAgentSpell::chooseGoodWord,     &CVAgentSpell::takeParts,
-        &CVAgentSpell::takeThirdWord,
+        &CVAgentSpell::isOutOfReach,    &CVAgentSpell::mendAccents,        &CVAgentSpell::lookUp,
+        &CVAgentSpell::protectNumber,   &CVAgentSpell::mendForeignLetters, &CVAgentSpell::mendFrenchCapital,
+        &CVAgentSpell::isConfirmed,     &CVAgentSpell::takeConfirmedEnds,  &CVAgentSpell::mendLine,
+        &CVAgentSpell::takeShortWord,   &CVAgentSpell::mendSize,           &CVAgentSpell::mendOneEnd,
+        &CVAgentSpell::hasOtherHalf,    &CVAgentSpell::mendEnds,           &CVAgentSpell::mendNumber,
+        &CVAgentSpell::mendCaseAndEnd,  &CVAgentSpell::takeConfirmedWord,  &CVAgentSpell::mendFewLetters,
+        &CVAgentSpell::mendPunctuation, &CVAgentSpell::takeGoodWord,       &CVAgentSpell::chooseGoodWord,
+        &CVAgentSpell::takeParts,       &CVAgentSpell::takeThirdWord,
     };
     stop_point();
     protected_ = VOTE_NONE;

@@ -135,6 +135,18 @@ struct Side {
                 return false;
         return true;
     }
+    // Whether the other result has something of a run, but not in `there` nor so many objects away.
+    bool elsewhere(Run run, Run there, uint32_t near = 0) const
+    {
+        for (uint32_t i = run.first; i < run.end(); ++i) {
+            const uint32_t *const partners = links.GetFirstItem(i), *const end = partners + links.GetSyncNum(i);
+            if (partners != end && std::none_of(partners, end, [&](uint32_t partner) {
+                    return partner + near >= there.first && partner < there.end() + near;
+                }))
+                return true;
+        }
+        return false;
+    }
     // Of an object without partners, that of the next one; at the end, the number of the other's objects.
     uint32_t partner(uint32_t object) const { return *links.GetFirstItem(object); }
     uint32_t last_partner(uint32_t object) const // of the one before it, when it has none
