@@ -63,6 +63,7 @@ TEST_CASE("The better word wins")
             {u"the well-knovn fox jumps", u"ov", u"ow", u"the well-known fox jumps"},
             {u"the quick exam-\nplc jumps over", u"plc", u"ple", u"the quick exam-\nple jumps over"},
             {u"the fox \u2014saw the dog", u"\u2014", u"\u2014-", u"the fox \u2014saw the dog"},
+            {u"they saw exzmple he\nwent home", u"xz", u"xa", u"they saw example he\nwent home"}, // no garbage
         },
         words);
 

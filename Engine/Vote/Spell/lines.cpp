@@ -73,9 +73,8 @@ bool CVAgentSpell::GarbageLine(uint32_t object, uint32_t &next)
     const std::vector<CVRect> &lines = sync_->GetLineRects(result_);
     const CVRect &box = sync_->GetLineRects(other_)[otherLine];
     const auto meets = [&](const CVRect &neighbour) { return CVRect().Intersect(box, neighbour); };
-    if ((line && meets(lines[line - 1])) || meets(lines[line + 1]))
+    if ((line && meets(lines[line - 1])) || meets(lines[line + 1]) || !replace(mine, source))
         return false;
-    replace(mine, source);
     takenLines_[otherLine] = {source.first, source.count};
     next = end;
     return true;
