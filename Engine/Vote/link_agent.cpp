@@ -43,6 +43,24 @@ uint32_t jumps_in(const CVSyncArray &links, const Numbers &order)
     return jumps;
 }
 
+// Places where a line goes on over a wide gap, as it does when columns are read across. The order is that of the objects
+// [first, first + count); the first of the ends changes those of the object before them.
+uint32_t gaps_in(const CVoteRes &result, uint32_t first, uint32_t count, const Numbers &order, const Numbers &ends)
+{
+    constexpr int64_t WIDE = 5; // heights of a letter
+    const uint32_t objects = result.GetObjNum();
+    uint32_t gaps = 0, last = first - 1;
+    for (size_t i = 0; i <= order.size(); ++i) {
+        const uint32_t next = i < order.size() ? order[i] : first + count;
+        if (last < objects && next < objects && !((i ? ends[i] : ends[0] ^ result[last].flags) & VOTE_LINE_END)) {
+            const CVoteObj &a = result[last], &b = result[next];
+            gaps += int64_t(b.left) - a.left - a.width > WIDE * std::max(a.height, b.height);
+        }
+        last = next;
+    }
+    return gaps;
+}
+
 } // namespace
 
 bool CLinkAgent::DoAgent(CVoteSync &sync, CVoteRes *result)
@@ -64,17 +82,19 @@ bool CLinkAgent::DoAgent(CVoteSync &sync, CVoteRes *result)
             compareWords(link);
             continue;
         }
-        Numbers old(count), oldEnds(count);
-        for (uint32_t i = 0; i < count; ++i) {
-            old[i] = first + i;
-            oldEnds[i] = (*result)[first + i].flags & ENDS;
+        Numbers old, oldEnds = {0};
+        for (uint32_t i = first; i < first + count; ++i) {
+            old.push_back(i);
+            oldEnds.push_back((*result)[i].flags & ENDS);
         }
         link.GetIndex(side, order);
         link.GetPrevFlag(side, ends);
         // Lines that were taken apart and mixed are worse than lines in the wrong order.
-        if (good == side || jumps_in(links, order) > jumps_in(links, old) || tearsWord(first, count, order))
+        if (good == side || jumps_in(links, order) > jumps_in(links, old) || tearsWord(first, count, order) ||
+            gaps_in(*result, first, count, order, ends) > gaps_in(*result, first, count, old, oldEnds)) {
+            oldEnds.erase(oldEnds.begin());
             changeOrderinRes(first, count, old, oldEnds);
-        else
+        } else
             rebuild(link, side, first, order, ends);
     }
     return true;

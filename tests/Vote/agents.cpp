@@ -106,6 +106,27 @@ TEST_CASE("Marks that find their counterpart win")
     }
 }
 
+TEST_CASE("Columns stay columns when the other engine reads across them")
+{
+    const Words words{"one", "two", "three", "four", "the", "big", "old", "house"};
+    const Letters left = Reading(u"one two\nthree four").letters,
+                  right = Reading(u"the big\nold house", 100, 900).letters;
+    Reading columns(u""), across(u"");
+    for (const Letters *column : {&left, &right})
+        columns.letters.insert(columns.letters.end(), column->begin(), column->end());
+    for (const auto &[column, first, end] :
+         {std::tuple(&left, 0, 6), {&right, 0, 6}, {&left, 6, 15}, {&right, 6, 14}}) {
+        across.letters.insert(across.letters.end(), column->begin() + first, column->begin() + end);
+        if (column == &left)
+            across.letters.back().ends = 0;
+        else
+            across.letters[across.letters.size() - size_t(end - first)].spaces = 1;
+    }
+    CHECK(text_of(across.letters) == u"one two the big\nthree four old house");
+    CLinkAgent agent;
+    CHECK(repaired(agent, columns, across, words) == text_of(columns.letters));
+}
+
 TEST_CASE("Text that was read in another order takes the order that fits the page")
 {
     const Words words{"the", "big", "old", "house", "by", "sea", "one", "two", "three", "four"};
