@@ -133,6 +133,8 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
     const Reading lines(u"he old house\nby the sea", 100, 220), page(u"one two\nthree four\none two");
     const RECT capital = {100, 98, 200, 190};
     const Reading early = with(lines, 0, u'T', capital), late = with(lines, 10, u'T', capital);
+    Reading apart = late;
+    apart.letters[11].spaces = 1;
     Reading low = page.reordered(u"two", 8); // the end of the first line was read within the next one
     low.letters[2].ends = LETTER_END_LINE;
     low.letters[10].ends = 0;
@@ -162,6 +164,7 @@ TEST_CASE("Text that was read in another order takes the order that fits the pag
         {"a drop capital behind the first line", early, late, u"The old house\nby the sea",
          u"The old house\nby the sea"},
         {"the same the other way round", late, early, u"The old house\nby the sea", u"The old house\nby the sea"},
+        {"the same as a word of its own", early, apart, u"The old house\nby the sea", u"The old house\nby the sea"},
         {"a word in the next line", page, low, text_of(page.letters), text_of(page.letters)},
         {"a dot by itself", whole, dotted, u"the big sea", u"the big sea"},
         {"a box over a word", whole, noisy, u"the big sea", u"the big sea"},

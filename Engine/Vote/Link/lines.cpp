@@ -237,8 +237,8 @@ void Side::correctLineEnds()
             b.before |= VOTE_LINE_END;
         }
     }
-    if (!last.setAfter)
-        last.after = objects[end_ - 1].flags & ENDS;
+    if (!last.setAfter) // what stood behind it may have been moved away
+        last.after |= objects[end_ - 1].flags & ENDS;
     if (end_ < objects.GetObjNum() && was_moved(last) && last.box.left > Box(objects[end_]).right &&
         !lines_cover(last.first, end_))
         last.after |= VOTE_LINE_END;
