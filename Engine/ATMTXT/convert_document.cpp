@@ -7,6 +7,7 @@
 // Each conversion has its own copy of the output parameters, and its own code set: others may run beside it, and the host
 // may ask and change everything meanwhile.
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <string>
@@ -129,11 +130,19 @@ void add_languages_of(const std::string &resultFile)
     ChrSetLanguages(languages);
 }
 
+// A host that clears the record and sets a few of its fields asks for letters of no size, which nobody could see.
+int32_t visible_size(int32_t size)
+{
+    constexpr int32_t USUAL = 10, LARGEST = 1638; // points; word processors know none larger
+    return size > 0 ? std::min(size, LARGEST) : USUAL;
+}
+
 ZOVERR convert(TXTCONVERT *request)
 {
     TextOutput output(*TextOutputLock());
     if (const ZOVERR code = check_request(output, request); code != ZOV_OK)
         return code;
+    output.character.nCharacterSize = visible_size(output.character.nCharacterSize);
     const Format &format = output.formats[size_t(output.selected)];
     const OwnCharacters characters;
     if (format.route == ViaIcf && format.codeSet.empty())

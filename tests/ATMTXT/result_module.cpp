@@ -367,6 +367,13 @@ TEST_CASE("a host chooses what of the page's look is kept")
     characters.RetainItalic = 1;
     REQUIRE(TxtSetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
     CHECK(hasStyles());
+    for (const auto &[size, font] : {std::pair{0, "font: 10pt"}, {INT32_MAX, "font: 1638pt"}}) {
+        characters = {};
+        characters.nCharacterSize = size;
+        REQUIRE(TxtSetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
+        REQUIRE(TxtConvert(&request) == ZOV_OK);
+        CHECK(content_of(document).find(font) != std::string::npos);
+    }
 }
 
 TEST_CASE("a folder without room for the list of converters still offers their formats")
