@@ -191,8 +191,10 @@ std::string missing_program(const std::string &folder, const Format &format)
         return ""; // its failure is told when it is to write
     const Answers answers(entry);
     for (uint32_t i = 0; i < answers.count(); ++i) {
-        if (answers.text(CONV_CODE, i) == format.code)
-            return answers.text(CONV_MISSING, i);
+        if (answers.text(CONV_CODE, i) == format.code) {
+            const std::string program = answers.text(CONV_MISSING, i);
+            return program.starts_with('/') ? program : ""; // converters that do not know the question may say anything
+        }
     }
     return "";
 }
