@@ -489,6 +489,13 @@ TEST_CASE("older formats hold the same text as the new ones")
         CHECK((status == ZOV_OK || status == ZOV_TXT_RESULT_FILE));
     }
 
+    // Older result files have line ends of a third kind.
+    std::string older = content_of(output.result);
+    for (size_t at = older.find("SNL"); at != older.npos; at = older.find("SNL"))
+        older[at] = 'F';
+    std::ofstream(output.result, std::ios::binary) << older;
+    CHECK(document("Text - Standard").find("upon a time a king had") != std::string::npos);
+
     // Accented letters, and a cell that begins a hair beside its column.
     std::ofstream(output.result, std::ios::binary)
         << result_page("<APO 1 0 0 6000 900 0 0 6000 900 1><CEL 2 300 2000 4000>F\xFCrst<NEC>w\xE4hlte<NCR>"

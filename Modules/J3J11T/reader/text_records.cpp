@@ -224,7 +224,7 @@ void DocumentReader::record(const std::string &tag)
         style_.font = font_of(fields[0] == 1, fields[1] == 1);
     else if (tag == "SNL")
         lineOpen_ = false;
-    else if (tag == "HNL")
+    else if (tag == "HNL" || tag == "FNL")
         block_->rows.empty() ? end_paragraph() : end_cell_line();
     else if (tag == "CEL")
         start_row(fields);
