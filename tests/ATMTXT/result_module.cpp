@@ -374,6 +374,11 @@ TEST_CASE("a host chooses what of the page's look is kept")
         REQUIRE(TxtConvert(&request) == ZOV_OK);
         CHECK(content_of(document).find(font) != std::string::npos);
     }
+    characters.OutPutFont = OUT_PREDEFINED;
+    characters.FontNames[4] = "Georgia";
+    REQUIRE(TxtSetoutputParameters(nullptr, nullptr, &characters, nullptr) == ZOV_OK);
+    REQUIRE(TxtConvert(&request) == ZOV_OK);
+    CHECK(content_of(document).find("pt 'Georgia', serif") != std::string::npos);
 }
 
 TEST_CASE("a folder without room for the list of converters still offers their formats")

@@ -1,6 +1,7 @@
 // The words of HTML paragraphs, with their looks.
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "html_writer.h"
@@ -114,7 +115,13 @@ std::string HtmlWriter::escape(const std::string &text)
     return safe;
 }
 
-std::string HtmlWriter::family(int font) const { return in_places() ? measured_family(font) : family_of(font); }
+std::string HtmlWriter::family(int font) const
+{
+    const std::string usual = in_places() ? measured_family(font) : family_of(font);
+    std::string wanted = document_.fonts.size() == 1 ? document_.fonts.front() : ""; // the host's, for all text
+    std::erase_if(wanted, [](char c) { return (c >= 0 && c < ' ') || std::strchr("'\"\\<>&", c); });
+    return wanted.empty() ? usual : "'" + wanted + "', " + usual;
+}
 
 // Attributes of an element with this place and, in style sheets, this size of text.
 std::string HtmlWriter::look(int alignment, int size, bool light, const std::string &more) const
