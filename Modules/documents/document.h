@@ -170,6 +170,7 @@ struct Document {
     uint32_t language = 0;            // LCID, 0 unknown
     bool pageBreaks = true;           // its pages begin on new pages
     bool sizeIsGiven = false;         // the host has told how large its letters are
+    OUTPARAGRAPH paragraphs{};        // what the host asks of them all
     bool inPlaces = false;            // its text stands where it stood on the pages
 
     int size() const; // of most of its text

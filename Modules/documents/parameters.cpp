@@ -60,6 +60,7 @@ void apply_parameters(Document &document, const OUTDOCUMENT &output, const OUTPA
     constexpr size_t PREDEFINED_FONT = 4;
     document.pageBreaks = output.RetainpageBreaks != 0;
     document.sizeIsGiven = characters.OutPutFont != OUT_AUTO;
+    document.paragraphs = paragraphs;
     if (output.Language != OUT_AUTO) {
         const bool known = output.Language == OUT_PREDEFINED && output.nLanguage >= 0 &&
                            output.nLanguage < int(std::size(DOCUMENT_LANGUAGES));

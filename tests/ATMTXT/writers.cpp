@@ -150,6 +150,9 @@ TEST_CASE("paper, language and looks are as the host wants them")
         CHECK(rtf.find(part) != std::string::npos);
     }
     CHECK(rtf.find("\\b ") == std::string::npos);
+    std::string html;
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find("\np { text-indent: 15pt; }\n") != std::string::npos);
 }
 
 TEST_CASE("each format leads to a page number in its own way")

@@ -100,12 +100,26 @@ void HtmlWriter::write_head()
     if (sheets_) {
         html_ += "<style type=\"text/css\">\nbody { font: " + std::to_string(size_) + "pt " + family(font_) +
                  (in_places() ? "; margin: 0; }\np, h1, h2, h3 { margin: 0; }\n" + std::string(PLACES)
-                              : "; max-width: 50em; margin: 2em auto; }\n") +
+                              : "; max-width: 50em; margin: 2em auto; }\n" + rule_for_paragraphs()) +
                  "table { border-collapse: collapse; margin: 1em 0; }\n"
                  "td { border: 1px solid #888; padding: 0.2em 0.5em; vertical-align: top; }\n"
                  "img { max-width: 100%; }\n</style>\n";
     }
     html_ += "</head>\n<body>\n";
+}
+
+// A browser has its own measures, unless the host gives some.
+std::string HtmlWriter::rule_for_paragraphs() const
+{
+    const OUTPARAGRAPH &wanted = document_.paragraphs;
+    std::string looks;
+    if (wanted.SpaceBefore == OUT_PREDEFINED)
+        looks += " margin-top: " + points(std::max(wanted.nSpaceBefore, 0)) + ";";
+    if (wanted.ParagraphIndent == OUT_PREDEFINED)
+        looks += " text-indent: " + points(wanted.nFirstLineIndent) + ";";
+    if (wanted.LineSpacing == OUT_PREDEFINED && wanted.nLineSpacing >= 2)
+        looks += wanted.nLineSpacing == 2 ? " line-height: 1.5;" : " line-height: 2;";
+    return looks.empty() ? "" : "p {" + looks + " }\n";
 }
 
 void HtmlWriter::begin_page(size_t page)

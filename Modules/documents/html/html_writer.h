@@ -34,6 +34,7 @@ private:
     void write_flowing(const TextPage &page);
     void write_paragraph(const TextParagraph &paragraph);
     void write_head();
+    std::string rule_for_paragraphs() const;
     void begin_page(size_t page);
     void put_out()
     {
