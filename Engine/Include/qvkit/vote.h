@@ -440,9 +440,8 @@ public:
  * line end belong to no line and have no partners. */
 class QV_EXPORT CVoteSync {
 public:
-    /* Of mergePD: 1 judge the text layer, 2 join it with the recognised text. Protected: a process with two copies of
-     * the library registers two parameters. */
-    __attribute__((visibility("protected"))) static INT_THRESHOLD PD_Checker_CP;
+    /* Of mergePD: 1 judge the text layer, 2 join it with the recognised text. */
+    static INT_THRESHOLD &PD_Checker_CP;
 
     CVoteSync() = default;
     CVoteSync(const CVoteSync &) = delete;

@@ -15,9 +15,15 @@
 #include "qvkit/voteexperts.h"
 #include "zovcore.h"
 
-INT_THRESHOLD CVoteSync::PD_Checker_CP("PD_Checker_CP", 3,
-                                       "text layers of PDF pages: 1 judge them, 2 join them with the "
-                                       "recognised text");
+namespace {
+
+// Each copy of the library in a process registers its own.
+INT_THRESHOLD checker("PD_Checker_CP", 3,
+                      "text layers of PDF pages: 1 judge them, 2 join them with the recognised text");
+
+} // namespace
+
+INT_THRESHOLD &CVoteSync::PD_Checker_CP = checker;
 
 namespace voting {
 namespace {

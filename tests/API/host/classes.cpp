@@ -110,5 +110,7 @@ int main()
     const uint16_t letter = 'a';
     result.Append(10, 10, 20, 30, 30, &letter, 1, 0, 0, 0, 10, 0, VOTE_WORD_END, 0);
     check(result.GetObjNum() == 1 && result.GetLength() == 1, "votes");
+    CVoteSync::PD_Checker_CP = 1;
+    check(*INT_THRESHOLD::find_by_name("PD_Checker_CP") == 1, "a parameter of the library");
     return failures;
 }
