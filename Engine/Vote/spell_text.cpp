@@ -43,15 +43,19 @@ Word word_at(const LETTER *letters, uint32_t count, uint32_t first)
     return word;
 }
 
+// As it stands, or without the punctuation around it.
 bool is_known(HCHK check, int32_t language, const std::u16string &word)
 {
-    uint32_t verdict = CHK_REJECTED;
-    HDICT dictionary = nullptr;
-    if (language < 0) // not known yet: any dictionary may answer
-        ChkWord(check, word.c_str(), &verdict, &dictionary);
-    else
-        ChkLangWord(check, language, word.c_str(), &verdict, &dictionary);
-    return verdict == CHK_FOUND || verdict == CHK_FOUND_USER;
+    for (const uint32_t strip : {0, 1}) {
+        uint32_t verdict = CHK_REJECTED;
+        if (language < 0) // not known yet: any dictionary may answer
+            ChkEngineWord(check, word.c_str(), &verdict, nullptr, strip, nullptr);
+        else
+            ChkEngineLangWord(check, language, word.c_str(), &verdict, nullptr, strip, nullptr);
+        if (verdict == CHK_FOUND || verdict == CHK_FOUND_USER)
+            return true;
+    }
+    return false;
 }
 
 void mark(LETTER *letters, uint32_t first, uint32_t last, bool known)

@@ -25,10 +25,15 @@ TEST_CASE("Letters of unknown words are marked, of words with hyphens part by pa
         std::u16string text, marked;
         bool suspect, goodWordsToo;
     } cases[] = {
-        {u"red sunset", u"red sunset", true, false},     {u"rad sunset", u"r!a!d! sunset", true, false},
+        {u"red sunset", u"red sunset", true, false},
+        {u"rad sunset", u"r!a!d! sunset", true, false},
         {u"rad sunset", u"rad sunset", false, false}, // nobody doubts it
-        {u"rad sunset", u"r!a!d! sunset", false, true},  {u"sun-\nset", u"sun-set", true, false},
-        {u"red-to-sat", u"red-to-!s!a!t!", true, false}, {u"rad-to-set", u"r!a!d!-to-set", true, false},
+        {u"rad sunset", u"r!a!d! sunset", false, true},
+        {u"sun-\nset", u"sun-set", true, false},
+        {u"red-to-sat", u"red-to-!s!a!t!", true, false},
+        {u"rad-to-set", u"r!a!d!-to-set", true, false},
+        {u"\"red, (sun)\"", u"\"red, (sun)\"", true, false},
+        {u"(rad) red\xFFFD", u"(!r!a!d!)! r!e!d!\xFFFD!", true, false},
     };
     REQUIRE(_VoteInit() == ZOV_OK);
     for (const auto &test : cases) {
