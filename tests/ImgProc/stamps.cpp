@@ -121,8 +121,14 @@ TEST_CASE("the soft edges of enlarged letters are no stamp, nor is small print t
                  small(pixScale(black.get(), 0.5f, 0.5f)), page(pixCopy(nullptr, black.get()));
     pixRasterop(page.get(), 0, 400, 1400, 400, PIX_SET, nullptr, 0, 0);
     pixRasterop(page.get(), 100, 420, 700, 370, PIX_SRC, small.get(), 0, 0);
-    for (const PixPtr &sheet : {std::cref(black), std::cref(page)}) {
-        const PixPtr soft(pixBlockconv(sheet.get(), 1, 1)), large(pixScale(soft.get(), 4, 4));
+    const PixPtr narrow = set_text(1000, 800), thin(pixConvert1To8(nullptr, narrow.get(), 245, 10)),
+                 coarse(pixScale(thin.get(), 0.6f, 0.6f)); // hardly softer than a common scan
+    const struct {
+        const PixPtr &sheet;
+        float size;
+    } sheets[] = {{black, 4}, {page, 4}, {coarse, 2}};
+    for (const auto &[sheet, size] : sheets) {
+        const PixPtr soft(pixBlockconv(sheet.get(), 1, 1)), large(pixScale(soft.get(), size, size));
         CImage image;
         fill_page(image, from_pix(large.get()), 8);
         CHECK(!without_dots(&image));

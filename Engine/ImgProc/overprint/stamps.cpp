@@ -48,6 +48,19 @@ public:
         return 10 * median(edges_) > SOFT * size_;
     }
 
+    // So are the thin strokes of small print on a soft scan. It has them all over, while a stamp lies on a part of the print.
+    bool have_grey_strokes() const
+    {
+        constexpr int PART = 3; // of the cells with print
+        int print = 0, grey = 0;
+        for (const Cell &cell : cells_)
+            if (cell.black) {
+                ++print;
+                grey += cell.inked > 0;
+            }
+        return PART * grey > print;
+    }
+
     const int across, down;
     const bool isGrey;
 
@@ -140,7 +153,7 @@ bool is_clean(const Cells &cells)
 // Inked cells that hang together, as the lines of a stamp do, and those around them.
 std::vector<StampCells> find_stamps(const Cells &cells)
 {
-    if (!is_clean(cells) || (cells.isGrey && cells.are_soft()))
+    if (!is_clean(cells) || (cells.isGrey && (cells.are_soft() || cells.have_grey_strokes())))
         return {};
     constexpr int NEAR = 2; // cells: half the white between two lines
     const RECT all = {0, 0, cells.across, cells.down};
