@@ -319,12 +319,16 @@ TEST_CASE("a host hears of its pages, whatever other threads want to hear")
 TEST_CASE("a preparation that takes too long leaves the page as it was")
 {
     constexpr int TRIES = 50; // on a busy machine the work may be done before the clock is looked at
+    int32_t pages = 0;
     Library library;
     for (int32_t timeout : {0, 1}) {
         ZovSetTimeOut(timeout);
         ZOVERR code = ZOV_OK;
         for (int i = 0; i < TRIES && code == ZOV_OK; ++i) {
             Page page;
+            const RECT other = {pages, 0, pages + 1, 1}; // what was found out about a page is remembered
+            ++pages;
+            REQUIRE(ZovInvertImgArea(page, &other) == ZOV_OK);
             const std::string before = page.bits();
             code = ZovPreprocessImg(page);
             CHECK((code == ZOV_OK || page.bits() == before));
