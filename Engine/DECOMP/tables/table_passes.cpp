@@ -97,7 +97,8 @@ bool lost_columns(const Context &c, const std::vector<Block> &before)
 {
     return std::any_of(before.begin(), before.end(), [&](const Block &b) {
         return b.table && std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
-                   return now.table && Contains(now.rect, b.rect) && 4 * columns_of(now) < 3 * columns_of(b);
+                   return now.table && Contains(now.rect, b.rect) && !Contains(b.rect, now.rect) &&
+                          4 * columns_of(now) < 3 * columns_of(b);
                });
     });
 }
