@@ -521,6 +521,7 @@ private:
         constexpr int NEARLY = 8; // the same, where lines of rows that are ruled apart are no farther from each other
         // Longest steps within a cell, in per cent.
         constexpr int OF_ROWS = 88;                   // of the step from row to row
+        constexpr int OF_RULED = 80;                  // of the same, where ruling lines part them
         constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
         constexpr int AS_BEFORE = 125;                // of the last step within the cell
         constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
@@ -531,7 +532,12 @@ private:
         const int ofWrapped =
             usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
         const int ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
+        const int ofText = usual_step([](const Line &line) { return !line.columns.contains(0); });
         const bool ofLines = have_names_of_lines(ofCells);
+        const auto goes_on_in_name = [&](const Line &line) { // else it is a heading, with a line below it
+            return !ofRows || closer(line, OF_ROWS, ofRows) || closer(line, OF_RULED, ofRuled) ||
+                   closer(line, AS_INNER, ofText);
+        };
         int before = 0; // step of the line above, when that goes on
         const auto goes_on = [&](const Line &line) {
             if (line.ruled)
@@ -541,7 +547,7 @@ private:
             const bool apart =
                 10 * line.gap >= (line.step < ofRuled || !ofRuled ? LINE_BETWEEN : NEARLY) * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
-                return line.is_name() ? !ofRows || closer(line, OF_ROWS, ofRows) // else a heading, with a line below it
+                return line.is_name() ? goes_on_in_name(line)
                                       : !apart && !(line.is_below_head() && ruled_row_of(line) == 0);
             if (line.onRight && line.columns == line.above)
                 return false;
