@@ -36,7 +36,7 @@ public:
         constexpr size_t FEWEST_OF_TWO = 4; // rows of either table
         for (size_t row = FEWEST_OF_TWO; row + FEWEST_OF_TWO < count(); ++row)
             if (heads_other_table(row))
-                return TableEnd{rows_[row].rect.top, true};
+                return TableEnd{rows_[row].rect.top, true, rows_[row + 1].rect.top};
         return {};
     }
 

@@ -52,8 +52,9 @@ int BetweenHeads(const Context &, const RECT &area, const std::vector<RECT> &tex
 // Where other text begins below a table or ends above it, in the rows of some blocks. Nothing when they belong together.
 // DECOMP/tables/table_ends.cpp
 struct TableEnd {
-    int y;      // of the lower part
-    bool below; // the table, else above it
+    int y;         // of the lower part
+    bool below;    // the table, else above it
+    int other = 0; // where another table begins, behind its heading; 0 for none
 };
 std::optional<TableEnd> FindTableEnd(const Context &, const std::vector<int> &blocks);
 

@@ -162,9 +162,16 @@ private:
     {
         constexpr int ALONE = FIT_LEFT | FIT_RIGHT | MAKE_TEXT;
         const std::optional<TableEnd> end = FindTableEnd(c_, {i});
-        if (!end || !SplitBlockAt(c_, i, end->y, ALONE, ALONE))
+        const auto cut = [&](int block, int y) {
+            if (!SplitBlockAt(c_, block, y, ALONE, ALONE))
+                return false;
+            c_.blocks[block].table = c_.blocks[c_.blockCount - 1].table = nullptr;
+            return true;
+        };
+        if (!end || !cut(i, end->y))
             return false;
-        c_.blocks[i].table = c_.blocks[c_.blockCount - 1].table = nullptr;
+        if (end->other)
+            cut(c_.blockCount - 1, end->other);
         return true;
     }
 
