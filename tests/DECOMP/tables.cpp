@@ -770,6 +770,7 @@ TEST_CASE("a line of words begins a row or goes on in the cells above it")
                           Case{"ruling lines between single rows, and two rows without one", "01_", 60, 6, 8, "01|01"},
                           Case{"a line to write on above a row, as far as from row to row", "01_", 60, 6, 8, "0|01"},
                           Case{"wrapped names and rows between ruling lines", "01|01|_01|0|0|_", 50, 3, 6},
+                          Case{"names on two lines above ruling lines", "01|0_", 50, 5, 6, "01|01_"},
                           Case{"headings with ruling lines below them", "0_||01||1|||01|||01|||", 30, 3, 12},
                           Case{"what is told about a name, set apart from it", "012||1|1|", 25, 6, 12},
                           Case{"what is told about the articles of a bill", "012|0||", 50, 6, 6},

@@ -547,7 +547,7 @@ private:
             const bool apart =
                 10 * line.gap >= (line.step < ofRuled || !ofRuled ? LINE_BETWEEN : NEARLY) * b_.lineHeight;
             if (ruled && !stands_below_lines(line))
-                return line.is_name() ? goes_on_in_name(line)
+                return line.is_name() ? !apart || goes_on_in_name(line)
                                       : !apart && !(line.is_below_head() && ruled_row_of(line) == 0);
             if (line.onRight && line.columns == line.above)
                 return false;
