@@ -63,6 +63,7 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
 {
     constexpr float CELL = 1.55f, APART = 0.35f; // in capitals
     constexpr int HAIRLINE = 9;                  // times as high as wide
+    constexpr size_t PROSE = 32; // letters: a pen hides no such line, but its strokes have letters hanging on them
     const auto isHigh = [&](const Box &box, float least) {
         return 5 * box.width() <= box.height() && float(box.height()) >= least * float(capital);
     };
@@ -71,7 +72,8 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
     const auto isStroke = [&](const Box &box) {
         return hasCells ? isHigh(box, CELL) : is_thin(box) && isHigh(box, TOO_HIGH);
     };
-    std::erase_if(blobs, [&](uint32_t blob) { return is_pen_stroke(ink.blobs[blob], capital); });
+    if (blobs.size() < PROSE)
+        std::erase_if(blobs, [&](uint32_t blob) { return is_pen_stroke(ink.blobs[blob], capital); });
     const std::vector<uint32_t> brackets = square_brackets(ink, capital, blobs);
     std::vector<Box> letters;
     for (uint32_t blob : blobs)
