@@ -134,3 +134,18 @@ TEST_CASE("the soft edges of enlarged letters are no stamp, nor is small print t
         CHECK(!without_dots(&image));
     }
 }
+
+// A letter is black in one part and grey in another; elsewhere on the page few are.
+TEST_CASE("letters that are softer in a part of the page than in others are no stamp")
+{
+    Bitmap page(WIDTH, HEIGHT, 8);
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            const bool isPrint = y > 200 && y < 2000 && x > 100 && x < 1500 && x % 20 < 11 && y % 50 < 30;
+            const bool isSoft = (x > 600 && x < 1000 && y > 700 && y < 1100) || (x / 20 % 7 == 0 && y / 50 % 2);
+            page.line(y)[x] = !isPrint ? 240 : isSoft && x % 20 < 5 ? 120 : 20;
+        }
+    CImage image;
+    fill_page(image, page, 8);
+    CHECK(!stamps_over_print(&image));
+}

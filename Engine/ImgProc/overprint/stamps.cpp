@@ -48,16 +48,23 @@ public:
         return 10 * median(edges_) > SOFT * size_;
     }
 
-    // So are the thin strokes of small print on a soft scan. It has them all over, while a stamp lies on a part of the print.
-    bool have_grey_strokes() const
+    // How many cells have print, and how many of them grey strokes.
+    std::pair<int, int> print_and_grey() const
     {
-        constexpr int PART = 3; // of the cells with print
         int print = 0, grey = 0;
         for (const Cell &cell : cells_)
             if (cell.black) {
                 ++print;
                 grey += cell.inked > 0;
             }
+        return {print, grey};
+    }
+
+    // So are the thin strokes of small print on a soft scan. It has them all over, while a stamp lies on a part of the print.
+    bool have_grey_strokes() const
+    {
+        constexpr int PART = 3; // of the cells with print
+        const auto [print, grey] = print_and_grey();
         return PART * grey > print;
     }
 
@@ -112,6 +119,24 @@ private:
 
 enum class Region { PRINT, STAMP, FREE };
 
+// Where print is soft, strokes are as grey as the ink of a stamp in one part of a page more than in others. That ink lies on the
+// paper between letters, too, and leaves many of them as they are.
+bool are_soft_letters(const Cells &cells, const std::vector<POINT> &region)
+{
+    constexpr int PART = 55;      // of a hundred cells with black
+    constexpr int ELSEWHERE = 20; // of them, one is grey, too
+    int black = 0, both = 0, between = 0;
+    for (const auto &[x, y] : region) {
+        const Cell &cell = cells.at(x, y);
+        black += cell.black > 0;
+        both += cell.black && cell.inked;
+        between += !cell.black && cells.is_inked(x, y);
+    }
+    const auto [print, grey] = cells.print_and_grey();
+    return (both > 2 * between || (2 * both > between && 100 * both > PART * black)) &&
+           ELSEWHERE * (grey - both) > print - black;
+}
+
 // Photographs and charts have filled areas, forms and tables have lines from one side to the other. Soft print is inked here and
 // there.
 Region kind_of(const Cells &cells, const std::vector<POINT> &region)
@@ -133,7 +158,7 @@ Region kind_of(const Cells &cells, const std::vector<POINT> &region)
     }
     if (INKED * inked < size || 10 * filled > FILLED * inked || 10 * paper < PAPER * size)
         return Region::PRINT;
-    return contacts >= CONTACTS ? Region::STAMP : Region::FREE;
+    return contacts >= CONTACTS && !(cells.isGrey && are_soft_letters(cells, region)) ? Region::STAMP : Region::FREE;
 }
 
 // Without patterns, shadows and what shows through from the other side: their edges are as even as ink.
