@@ -867,6 +867,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"minus.png", "-895.26"},
         {"flat_minus.png", "-337.43"},
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
+        {"lost_thin_strokes.png",
+         "and the old ladder stood behind the house, while the children held on to the handle"},
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
         {"undotted.png", "Intangible assets 50,832 62,580"},
         {"feet.png", "The boat is 42 ft"},

@@ -1,5 +1,6 @@
 // What is left of the frames around a text stands beside its letters like one of them, but higher. So do ticks.
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "lines/growing_lines.h"
@@ -54,6 +55,21 @@ std::vector<uint32_t> square_brackets(const Ink &ink, int capital, const std::ve
     return brackets;
 }
 
+// The height that a few letters of a line reach. The stems of b, d, h and l are no higher: they stand alone where the thin
+// strokes of their letters are lost.
+int highest_letters(const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    constexpr size_t FEW = 3;
+    std::vector<int> heights;
+    for (uint32_t blob : blobs)
+        if (const Blob &letter = ink.blobs[blob]; !is_thin(letter.box) && !letter.is_sparse())
+            heights.push_back(letter.box.height());
+    if (heights.size() < FEW)
+        return 0;
+    std::ranges::nth_element(heights, heights.begin() + (FEW - 1), std::greater());
+    return heights[FEW - 1];
+}
+
 } // namespace
 
 // The strokes of a broken frame stand beside the text like the letters I, l or |, but are too high for any of them: a |
@@ -69,8 +85,10 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
     };
     const bool hasCells =
         std::count_if(blobs.begin(), blobs.end(), [&](uint32_t blob) { return isHigh(ink.blobs[blob].box, CELL); }) > 1;
+    const int letterHeight = highest_letters(ink, blobs);
     const auto isStroke = [&](const Box &box) {
-        return hasCells ? isHigh(box, CELL) : is_thin(box) && isHigh(box, TOO_HIGH);
+        return 10 * box.height() > 11 * letterHeight &&
+               (hasCells ? isHigh(box, CELL) : is_thin(box) && isHigh(box, TOO_HIGH));
     };
     if (blobs.size() < PROSE)
         std::erase_if(blobs, [&](uint32_t blob) { return is_pen_stroke(ink.blobs[blob], capital); });
