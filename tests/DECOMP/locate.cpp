@@ -595,6 +595,37 @@ TEST_CASE("no alley runs through a table")
         c.gaps = decomp::PageGaps(c);
         CHECK(AlleysOfProse(c).empty());
     }
+    SUBCASE("whose figures differ in height and stand as far apart as numbers and names")
+    {
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < 12; ++row) {
+            const int y = 600 + 50 * row;
+            page.fill({200, y, 290, y + 30});
+            page.text({340, y, 620, y + 30});
+            for (const int left : {700, 840}) {
+                for (const int x : {left, left + 22, left + 66})
+                    page.frame({x, y + (x + row) / 22 % 2 * 4, x + 18, y + 30}, 4);
+                page.fill({left + 50, y + 24, left + 56, y + 30});
+            }
+        }
+        PageContext c(page);
+        FindPhrases(c);
+        CHECK(AlleysOfProse(c).empty());
+    }
+    SUBCASE("whose names reach down to the next row, where the figures begin farther left")
+    {
+        DrawnPage page(2480, 3508);
+        PageContext c(page);
+        std::vector<RECT> words;
+        for (int row = 0; row < 8; ++row)
+            words.insert(words.end(), {{200, 600 + 38 * row, 600, 638 + 38 * row},
+                                       {700 - 10 * row, 600 + 38 * row, 1000, 628 + 38 * row}});
+        c.words = decomp::PageWords(std::move(words));
+        const decomp::PageGaps gaps = decomp::PageGaps::OfUnevenLines(c);
+        REQUIRE(gaps.count() == 8);
+        for (size_t g = 0; g < gaps.count(); ++g)
+            CHECK(c.words[gaps[g].before].rect.top == c.words[gaps[g].behind].rect.top);
+    }
     SUBCASE("whose faint ruling lines are broken, though some of them at the same place")
     {
         for (const int spread : {0, 30}) { // 0: two tables side by side

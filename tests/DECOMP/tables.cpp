@@ -2,7 +2,9 @@
 #include <doctest/doctest.h>
 
 #include "DECOMP/columns/searches.h"
+#include "DECOMP/page/reduced.h"
 #include "DECOMP/tables/table_parts.h"
+#include "DECOMP/texts/texts.h"
 #include "decomp.h"
 #include "drawn_page.h"
 
@@ -973,6 +975,27 @@ TEST_CASE("prices stay beside what they are for, and years before what happened"
         REQUIRE(page.image.ZoneCount() == 3);
         CHECK(Contains(page.image.Zone(1).rect, {250, 410, 740, 1100}));
     }
+}
+
+TEST_CASE("amounts stay beside names in capitals with their dates, whatever white lies between them")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 16; ++row) {
+        const int y = 400 + 42 * row;
+        for (const int x : {200, 222, 260, 282, 304, 342, 364, 386, 408, 430, 452, 474, 496, 518})
+            page.frame({x, y, x + 18, y + 30}, 4);
+        for (const int right : {700, 808, 916, 1024})
+            draw_amount(page, right + row % 3 * 12, y);
+    }
+    PageContext c(page);
+    FindPhrases(c);
+    c.reduced = ReducePage(page.image.GetBitmapAddress(), page.image.BytesPerLine(), 2480, 3508, c.reduceY);
+    Block &b = c.blocks[AddZoneBlock(c, {200, 400, 1048, 1060})];
+    b.type = TEXT;
+    c.lines.resize(16);
+    b.lineCount = 16;
+    DivideBlocks(c);
+    CHECK(c.blockCount == 1);
 }
 
 TEST_CASE("price lists side by side are read one after the other, though the prices stand nearer to the next names")

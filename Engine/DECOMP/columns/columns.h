@@ -58,7 +58,8 @@ bool ReadTogether(const Context &, const Words &left, const Words &right);
 bool ReadApart(const Context &, const Words &left, const Words &right);
 
 // ---- figures.cpp ----
-// Figures with points among them, or below each other with white between. Words in capitals have neither.
+// Figures with points among them, or below each other with white between. Words in capitals have neither, but for a date before
+// each line.
 bool AreFigures(const Context &, const Column &);
 
 // ---- table_or_texts.cpp ----
@@ -83,5 +84,6 @@ struct LetterCount {
 };
 LetterCount CountLetters(const Context &, const Column &);
 bool IsNumbers(const LetterCount &);
+bool HavePoints(const LetterCount &); // as amounts do
 
 } // namespace decomp

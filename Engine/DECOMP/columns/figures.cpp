@@ -32,13 +32,19 @@ bool white_runs_down(const Context &c, const Column &column)
 
 } // namespace
 
-bool AreFigures(const Context &c, const Column &column)
+bool HavePoints(const LetterCount &count)
 {
     constexpr int WITH_POINT = 8; // one in eight figures at least
+    return WITH_POINT * count.innerPoints >= count.tall;
+}
+
+bool AreFigures(const Context &c, const Column &column)
+{
+    constexpr int SOME_LOW = 2; // letters of a hundred, where coarse figures differ in height
     const LetterCount count = CountLetters(c, column);
-    if (!IsNumbers(count))
+    if (!IsNumbers(count) && 100 * count.low >= SOME_LOW * count.letters)
         return false;
-    return WITH_POINT * count.innerPoints >= count.tall || white_runs_down(c, column);
+    return HavePoints(count) || white_runs_down(c, column);
 }
 
 bool IsAmount(const Context &c, const RECT &word, int letterHeight)

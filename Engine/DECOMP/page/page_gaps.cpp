@@ -12,15 +12,20 @@ namespace {
 // Narrower white lies between two words.
 int least_gap(const Context &c) { return std::max(c.xres / 25, c.words.height() / 3); }
 
-// The next word to the right, in a line that stands level or up to half a line higher or lower. -1 for none.
+// The next word to the right, in a line that stands level or up to half a line higher or lower. -1 for none. The next
+// row of a table, which the foot of a "g" may reach, is no such line.
 int next_in_any_line(const PageWords &words, int word)
 {
     constexpr int BETWEEN_LINES = 5; // a fifth of a letter's height
     const RECT &r = words[word].rect;
-    const int near = words.height() / BETWEEN_LINES;
+    const int near = words.height() / BETWEEN_LINES, line = words.step() * words.height() / 100;
+    const auto is_next_row = [&](const RECT &other) {
+        return words[word].behind >= 0 && std::abs(other.top + other.bottom - r.top - r.bottom) > line + near;
+    };
     int next = -1;
     words.each_between(r.top - near, r.bottom + near, [&](const PageWord &other) {
-        if (other.rect.left >= r.right && (next < 0 || other.rect.left < words[next].rect.left))
+        if (other.rect.left >= r.right && !is_next_row(other.rect) &&
+            (next < 0 || other.rect.left < words[next].rect.left))
             next = int(&other - &words[0]);
         return true;
     });

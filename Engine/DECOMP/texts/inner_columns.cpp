@@ -55,12 +55,15 @@ private:
 
     bool parts_figures_from_names(const RECT &area, const RECT &gutter) const
     {
-        const auto are_figures = [&](const RECT &side) {
+        enum Kind { WORDS, FIGURES_OR_CAPITALS, AMOUNTS };
+        const auto kind_of = [&](const RECT &side) {
             const Words words = c_.words.in(ToPage(c_, side));
-            return !words.empty() && AreFigures(c_, Column(words));
+            if (words.empty() || !AreFigures(c_, Column(words)))
+                return WORDS;
+            return HavePoints(CountLetters(c_, Column(words))) ? AMOUNTS : FIGURES_OR_CAPITALS;
         };
-        return are_figures({area.left, gutter.top, gutter.left, gutter.bottom}) !=
-               are_figures({gutter.right, gutter.top, area.right, gutter.bottom});
+        return kind_of({area.left, gutter.top, gutter.left, gutter.bottom}) !=
+               kind_of({gutter.right, gutter.top, area.right, gutter.bottom});
     }
 
     // Text over the whole width, without the frame around it. Large letters may be no ink of the reduced page, so no
