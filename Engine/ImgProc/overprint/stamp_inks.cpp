@@ -115,7 +115,11 @@ public:
         }
     }
 
-    int light(int x, int y) override { return lines_[1](y)[x]; }
+    int light(int x, int y) override
+    {
+        const uint8_t *const line = sheet_.pixels.line(y);
+        return sheet_.depth == 8 ? line[x] : int(brightness(line + ptrdiff_t(x) * 3) >> 8);
+    }
     int paper() const override { return paper_; }
     bool is_grey() const override { return true; }
 
