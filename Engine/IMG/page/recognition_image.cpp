@@ -390,14 +390,12 @@ CImage *BinCache::recognition() const
             darkBoxes = dark_boxes_as_laid_out(bin, &source, settings.resolutionEnhancement);
             return ZOV_OK;
         });
-    if (bin == &image) {
+    if (bin == &image) { // without needle print
         copy = new_image(0);
-        bool joined = false;
-        if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE) ||
-            !SetImgErrorCode(JoinDotsOfWords(copy.get())) || !SetImgErrorCode(JoinDots(copy.get(), joined)))
+        if (!copy || !copy->GetImageArea(&image, nullptr, nullptr, IMG_STRETCH_DELETE))
             return nullptr;
         bin = copy.get();
-        found = joined ? BINMODE_JOINED_DOTS : 0;
+        found = 0;
     } else
         remember(*bin);
     const bool joined = found & BINMODE_JOINED_DOTS; // no stroke is a speck then
