@@ -51,6 +51,16 @@ PixPtr bars(int height, int module)
     return page;
 }
 
+PixPtr bars_and_specks()
+{
+    constexpr int SPECKS = 200, SIZE = 4;
+    PixPtr page = bars(200, 4);
+    std::mt19937 random(5);
+    for (int i = 0; i < SPECKS; ++i)
+        pixRasterop(page.get(), int(random() % WIDTH), int(random() % HEIGHT), SIZE, SIZE, PIX_SET, nullptr, 0, 0);
+    return page;
+}
+
 // As on receipts.
 PixPtr letters_and_bars()
 {
@@ -86,6 +96,7 @@ TEST_CASE("kinds of print are told apart, zone by zone and as a page")
         {"single dots", [] { return needles(1.6); }, FM_DOT9, FM_DOT9},
         {"a bar code", [] { return bars(200, 4); }, FM_BARCODE, -1},
         {"a low bar code", [] { return bars(60, 3); }, FM_BARCODE, -1},
+        {"a bar code on dirty paper", bars_and_specks, FM_BARCODE, FM_DEFAULT},
         {"a bar code amid text", letters_and_bars, FM_OMNIFONT, -1},
         {"nothing", nothing, FM_DEFAULT, FM_DEFAULT},
     };

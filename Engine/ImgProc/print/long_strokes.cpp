@@ -171,19 +171,20 @@ bool is_bar_code(const std::vector<LongStroke> &strokes, const std::vector<RECT>
     RECT span;
     RUnionRect(&span, &bars.front(), &bars.back());
     const int height = height_of(span);
+    const auto is_speck = [&](const RECT &box) {
+        return width_of(box) <= resolution.cx / 30 && height_of(box) <= resolution.cx / 30;
+    };
     const auto beside = std::count_if(letters.begin(), letters.end(), [&](const RECT &box) {
         RECT common;
-        return !RIntersectRect(&common, &span, &box);
+        return !is_speck(box) && !RIntersectRect(&common, &span, &box);
     });
     if (beside > 2 * count) // a receipt with a bar code on it, say
         return false;
     if (count >= MANY_BARS && height > resolution.cy / 3 && kind == LongStroke::UPRIGHT)
         return true;
 
-    const int inside = int(std::count_if(letters.begin(), letters.end(), [&](const RECT &box) {
-        return RContainsRect(&span, &box) &&
-               (width_of(box) > resolution.cx / 30 || height_of(box) > resolution.cx / 30);
-    }));
+    const int inside = int(std::count_if(
+        letters.begin(), letters.end(), [&](const RECT &box) { return RContainsRect(&span, &box) && !is_speck(box); }));
     if (middle_gap(bars) >= resolution.cx / 6 || count <= int(strokes.size()) / 10 || inside - count > 2 * count)
         return false;
     const bool upright = bars.front().is_upright();
