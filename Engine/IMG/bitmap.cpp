@@ -139,8 +139,6 @@ int32_t CImage::Create(SIZE size, SIZE resolution, uint16_t bitsPerPixel)
         bytesPerLine_ = int32_t(lineSize);
         if (size.cy > 0 && !keepBlock(AllocBitmap(size_t(bytes))))
             return SetImgErrorCode(ZOV_NO_MEMORY);
-        if (bits_ && !allocated_) // memory of a derived class
-            std::memset(bits_, 0, size_t(bytes));
         padding_ = background(bitsPerPixel);
         streams_ = 0;
         slope_ = 0;

@@ -18,8 +18,9 @@ ZOVERR ImgNew(int32_t width, int32_t height, int32_t xres, int32_t yres, uint16_
         std::unique_ptr<CImage> image;
         if (ZOVERR code = new_image(1, image))
             return code;
-        if (!image->Create({width, height}, {xres, yres}, bitsPerPixel)) // leaves all bits 0
+        if (!image->Create({width, height}, {xres, yres}, bitsPerPixel) || !image->ClearRect(nullptr))
             return failure();
+        image->SetModifiedFlag(0);
         *out = image.release()->Handle();
         return ZOV_OK;
     });

@@ -331,6 +331,8 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
     REQUIRE(page.Create({100, 100}, {300, 300}, 1));
     CHECK(page.LockBitmap() == page.memory.data());
     page.UnlockBitmap();
+    CHECK(page.memory[0] == 0xAA); // the class may have the page there already
+    REQUIRE(page.ClearRect(nullptr));
     CHECK(page.SetPixel(3, 0, 1) == 0);
     CHECK(page.memory[0] == 0x10);
     REQUIRE(ImageRotate(&page, IMG_ROTATE_RIGHT)); // by way of another image, with memory that goes with it
@@ -343,6 +345,14 @@ TEST_CASE("a derived class may keep its pixels in memory of its own")
     REQUIRE(copy.Attach(page));
     CHECK(copy.GetPixel(99, 3) == 1);
     CHECK(!page.IsBitmap());
+
+    ImageSetCreateImgCallback([](int32_t, int32_t, CImage **image) { return *image = new Lent, ZOVERR(ZOV_OK); });
+    HIMG blank = nullptr;
+    CHECK(ImgNew(100, 100, 300, 300, 1, &blank) == ZOV_OK);
+    ImageSetCreateImgCallback(nullptr);
+    REQUIRE(blank);
+    CHECK(CImage::CheckHandle(blank)->GetPixel(0, 0) == 0);
+    ImgFree(blank);
 }
 
 TEST_CASE("dots that lead to page numbers are no letters of a larger sheet")

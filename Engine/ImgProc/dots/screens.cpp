@@ -63,6 +63,7 @@ public:
         area_ = {r.left * cells.size, r.top * cells.size, r.right * cells.size, r.bottom * cells.size};
         print_.reset(check(image->ImageConstructor(0)));
         check(print_->Create({area_.right - area_.left, area_.bottom - area_.top}, image->Resolution(), 1));
+        check(print_->ClearRect(nullptr));
         const LockedPixels page(image), print(print_.get());
         const double spread = image->XRes() / 200.0;
         const std::vector<uint8_t> shares = blur(page, area_, spread);

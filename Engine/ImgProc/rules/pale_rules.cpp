@@ -72,7 +72,7 @@ std::unique_ptr<CImage> PaleRules(SIZE size, SIZE resolution, CImage *source)
         source->Width() != size.cx || source->Height() != size.cy)
         return nullptr;
     std::unique_ptr<CImage> rules(ImageNew());
-    if (!rules || !rules->Create(size, resolution, 1))
+    if (!rules || !rules->Create(size, resolution, 1) || !rules->ClearRect(nullptr))
         return nullptr;
     const BitmapLock grey(source), black(rules.get());
     if (!grey || !black)
