@@ -7,8 +7,7 @@
 
 namespace {
 
-// The image module reports to nobody when the thread has no callback. Recognition has one target for all threads: once a
-// thread wants to hear of it, it goes on asking each.
+// The image module has a target for each thread. Recognition has one for all, which knows what each wants to hear.
 void tell_modules(const ThreadSettingsBlock &settings)
 {
     LPCALLBACKFN target = settings.callback || settings.callback2 ? apicallback : nullptr;

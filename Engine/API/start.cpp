@@ -17,7 +17,6 @@
 #include "Ground/host_callbacks.h"
 #include "Ground/job_worker.h"
 #include "Ground/program_end.h"
-#include "Ground/thread_settings.h"
 #include "Platform/forks.h"
 #include "Platform/locks.h"
 #include "chr.h"
@@ -83,9 +82,7 @@ void start_rooms(Rooms &state, int32_t parts, bool charactersCount)
         ZovTrace(TRACE_LINE, "OcrInit warning\n");
         state.warning = true;
     }
-    const ThreadSettingsBlock &host = *ZovGetThreadSettings();
-    if (host.callback || host.callback2) // set before the start, and still the thread's
-        OcrSetCallback(apicallback);
+    OcrSetCallback(apicallback); // threads may have set theirs before the start
     remember_output_settings();
 }
 

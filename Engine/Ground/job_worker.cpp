@@ -169,6 +169,13 @@ bool wait_for_end(Job &job, std::chrono::milliseconds timeout, std::unique_lock<
     return true;
 }
 
+// Whether the thread that waits for this work has no callback: a job has a copy of its settings.
+bool nobody_listens(LPCALLBACKFN callback)
+{
+    const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
+    return callback == apicallback && !settings.callback && !settings.callback2;
+}
+
 } // namespace
 
 StopsUnwanted::StopsUnwanted(const std::atomic<bool> &unwanted) { isUnwanted = &unwanted; }
@@ -229,6 +236,8 @@ ZOVERR report_to_host(const std::function<ZOVERR()> &report) noexcept
 ZOVERR report_to_host(LPCALLBACKFN callback, PROGRESSMONITOR *record) noexcept
 {
     EarlyWork *early = EarlyWork::here().get();
+    if (!early && nobody_listens(callback)) // a report would begin the time limit anew
+        return stop_requested() ? ZOV_STOPPED : ZOV_OK;
     if (current && !early) {
         current->lastCallback = callback;
         current->last = {record->process, record->percent, 0, 0, 0, nullptr};

@@ -155,6 +155,27 @@ TEST_CASE("a host can stop a page while its language is found out")
     ZovSetLanguages(english);
 }
 
+TEST_CASE("the time limit holds for a host that wants to hear nothing any more")
+{
+    FakeEngine engine([](HIMG, uint32_t *, ENGINE_LETTER_FN) -> ZOVERR {
+        PROGRESSMONITOR report{5, 0, 0, 0, 0, nullptr};
+        for (; report.percent < 100; ++report.percent) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            if (const ZOVERR code = OcrProgress(&report))
+                return code;
+        }
+        return ZOV_OK;
+    });
+    {
+        const Watch before(ZOV_OK);
+    }
+    Page page(small_sheet());
+    page.add_whole_page();
+    ZovSetTimeOut(200);
+    CHECK(ZovRecognize(page, ".") == ZOV_TIMEOUT);
+    ZovSetTimeOut(180000);
+}
+
 TEST_CASE("an engine that never returns is given up on time, twice, and the image may go")
 {
     release = false;
