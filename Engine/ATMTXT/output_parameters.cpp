@@ -22,14 +22,28 @@ bool takes_mark_texts(const TextOutput &output)
     return without.count({format.library, format.code}) == 0;
 }
 
-// The same text for good.
-template <class Text>
-const typename Text::value_type *lasting(const Text &text)
+// Points the texts to copies.
+template <class Letter, size_t COUNT>
+void own(const Letter *(&texts)[COUNT], std::array<std::shared_ptr<const std::basic_string<Letter>>, COUNT> &copies)
 {
-    static std::set<Text> &all = *new std::set<Text>;
-    static platform::Mutex mutex;
+    for (size_t i = 0; i < COUNT; ++i)
+        if (texts[i]) {
+            copies[i] = std::make_shared<const std::basic_string<Letter>>(texts[i]);
+            texts[i] = copies[i]->c_str();
+        }
+}
+
+// A host may put back at any time what it was handed out. So these texts stay for good; they are few, as those that are only
+// set go with the next ones.
+template <class Letter, size_t COUNT>
+void hand_out(const Letter *(&texts)[COUNT])
+{
+    static auto &mutex = *new platform::WholeMutex;
+    static auto &handedOut = *new std::set<std::basic_string<Letter>>;
     const std::lock_guard lock(mutex);
-    return all.insert(text).first->c_str();
+    for (const Letter *&text : texts)
+        if (text)
+            text = handedOut.insert(text).first->c_str();
 }
 
 } // namespace
@@ -65,15 +79,15 @@ void TextOutput::set_level(int newLevel)
 void TextOutput::take(const OUTCHARACTER &from)
 {
     character = from;
-    for (const char *&name : character.FontNames)
-        name = name ? lasting<std::string>(name) : nullptr;
+    own(character.FontNames, fontNames_);
 }
 
 void TextOutput::take(const OUTMARK &from, bool withTexts)
 {
     mark = from;
     for (const char16_t *&text : mark.texts)
-        text = lasting<std::u16string>(withTexts && text ? text : u"");
+        text = withTexts && text ? text : u"";
+    own(mark.texts, markTexts_);
 }
 
 ZOVERR TxtSetoutputLevel(int32_t level)
@@ -143,10 +157,14 @@ ZOVERR TxtGetoutputParameters(OUTDOCUMENT *document, OUTPARAGRAPH *paragraph, OU
                 *document = output->document;
             if (paragraph)
                 *paragraph = output->paragraph;
-            if (character)
+            if (character) {
                 *character = output->character;
-            if (mark)
+                hand_out(character->FontNames);
+            }
+            if (mark) {
                 *mark = output->mark;
+                hand_out(mark->texts);
+            }
             trace_parameters(document, paragraph, character, mark);
             return ZOV_OK;
         },

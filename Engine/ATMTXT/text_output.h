@@ -1,6 +1,9 @@
 // What the output module remembers between calls: formats, the chosen one, and the host's output parameters.
 #pragma once
 
+#include <array>
+#include <iterator>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -12,7 +15,7 @@
 struct TextOutput {
     // Fills the parameters as the level says, but for the marks.
     void set_level(int newLevel);
-    // The texts are copied. What a host was handed out stays as it is: it may put it back later.
+    // The texts are copied.
     void take(const OUTCHARACTER &from);
     void take(const OUTMARK &from, bool withTexts);
 
@@ -26,6 +29,11 @@ struct TextOutput {
     OUTPARAGRAPH paragraph{};
     OUTCHARACTER character{};
     OUTMARK mark{};
+
+private:
+    // What the records point to. Copies of this object share it.
+    std::array<std::shared_ptr<const std::string>, std::size(OUTCHARACTER{}.FontNames)> fontNames_;
+    std::array<std::shared_ptr<const std::u16string>, std::size(OUTMARK{}.texts)> markTexts_;
 };
 
 // The module's one state, locked as long as the object lives; a host callback may call back in.
