@@ -3,10 +3,12 @@
 // A dump file is "LCS2", the number of letters, their records, and four words (resolution, width, height and number of
 // zones) with the zones behind them; "LCS1" has shorter letters. All numbers are little-endian.
 #include <cstring>
+#include <string>
 #include <vector>
 
 #include "Ground/guard.h"
 #include "Ground/replace_file.h"
+#include "Ground/whole_file.h"
 #include "IMG/registry.h"
 #include "OCRMGR/reading/page_job.h"
 #include "OCRMGR/zones/zone_record.h"
@@ -142,7 +144,7 @@ ZOVERR write_file(const char *path, const std::vector<uint8_t> &bytes)
 
 // A stream over a whole file in memory; take() answers null past the end.
 struct Bytes {
-    std::vector<uint8_t> data;
+    std::string data;
     size_t at = 0;
 
     const uint8_t *take(size_t size)
@@ -150,26 +152,9 @@ struct Bytes {
         if (size > data.size() - at)
             return nullptr;
         at += size;
-        return data.data() + at - size;
+        return reinterpret_cast<const uint8_t *>(data.data()) + at - size;
     }
 };
-
-ZOVERR read_file(const char *path, std::vector<uint8_t> &data)
-{
-    uint32_t file = 0, size = 0, got = 0;
-    if (ZOVERR code = ZovOpen(path, ZOV_READ, &file))
-        return code;
-    ZOVERR code = ZovGetFileSize(file, &size);
-    if (code == ZOV_OK)
-        code = guarded([&] {
-            data.resize(size);
-            const ZOVERR answer = size ? ZovRead(file, data.data(), size, &got) : ZOV_OK;
-            data.resize(got);
-            return answer;
-        });
-    ZovClose(file);
-    return code;
-}
 
 ZOVERR parse(Bytes &bytes, std::vector<LETTER> &letters)
 {
@@ -284,7 +269,7 @@ ZOVERR OcrReadLcs(HIMG handle, const char *path)
     return guarded([&] {
         Bytes bytes;
         std::vector<LETTER> letters;
-        ZOVERR code = read_file(path, bytes.data);
+        ZOVERR code = read_whole_file(path, bytes.data);
         if (code == ZOV_OK)
             code = parse(bytes, letters);
         return code != ZOV_OK ? code : attach_letters(*image, letters);
