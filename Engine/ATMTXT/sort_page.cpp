@@ -124,6 +124,15 @@ void raise_initials(Page &page)
     }
 }
 
+// Letters that a host has added know nothing of their row, but those beside them do.
+int known_row_line(const Page &page, int i)
+{
+    const LETTER *letter = page.letters + i, *const last = page.letters + page.letterCount - 1;
+    while (!letter->origin && letter != last && !(letter->ends & LETTER_END_LINE) && letter[1].cell == letter->cell)
+        ++letter;
+    return row_line_of(*letter);
+}
+
 void build_lines(Page &page, bool sortedBefore)
 {
     std::vector<int> formerCells; // by letter
@@ -142,7 +151,7 @@ void build_lines(Page &page, bool sortedBefore)
         const std::pair row{int(letter.zone), int(page.cells[letter.cell].rect.top)};
         if (!builder.open()) {
             builder.start(i, letter.cell);
-            rowLine = !table ? 0 : sortedBefore ? row_line_of(letter) : rowLines[row];
+            rowLine = !table ? 0 : sortedBefore ? known_row_line(page, i) : rowLines[row];
         }
         builder.add(i);
         if (table && (letter.ends & LETTER_END_LINE))
@@ -356,9 +365,10 @@ void mark_word_ends(std::vector<LETTER> &letters)
 std::vector<LETTER> sort_page(Page &page)
 {
     // Letters that were sorted before stand cell by cell: what their rows looked like only they can tell.
+    constexpr int OURS = LETTER_END_PARAGRAPH | LETTER_END_WORD | LETTER_END_ZONE | LETTER_END_PAGE | LETTER_END_CELL;
     const bool sortedBefore = page.letters[page.letterCount - 1].ends & LETTER_END_PAGE;
     if (sortedBefore)
-        std::for_each_n(page.letters, page.letterCount, [](LETTER &letter) { letter.ends &= LETTER_END_LINE; });
+        std::for_each_n(page.letters, page.letterCount, [](LETTER &letter) { letter.ends &= uint8_t(~OURS); });
     build_lines(page, sortedBefore);
     std::stable_sort(page.lines.begin(), page.lines.end(), [](const Line &a, const Line &b) {
         return a.cell != b.cell ? a.cell < b.cell : a.baseline < b.baseline;

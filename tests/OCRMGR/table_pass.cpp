@@ -165,6 +165,24 @@ TEST_CASE("letters that a host has looked at and puts back stay in the rows of t
     const std::vector<LETTER> after = page.letters();
     REQUIRE(after.size() == before.size());
     CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
+
+    // The first letter of a cell whose text stands on the second line of its row is the host's own.
+    constexpr uint32_t SECOND_LINE = 1u << LETTER_ORIGIN_ROW_SHIFT;
+    constexpr uint8_t HOSTS_FLAG = 0x40;
+    std::vector<LETTER> edited = before;
+    const int32_t table = zone_of_table(page);
+    const auto first =
+        std::find_if(edited.begin(), edited.end(), [=](const LETTER &letter) { return letter.zone == table; });
+    for (auto letter = first; letter->cell == first->cell; ++letter)
+        letter->origin |= SECOND_LINE;
+    first->ends |= HOSTS_FLAG;
+    const size_t place = size_t(first - edited.begin());
+    LETTER own = *first;
+    own.origin = 0;
+    edited.insert(first, own);
+    REQUIRE(ZovPutLetters(page, edited.data(), int32_t(edited.size())) == ZOV_OK);
+    CHECK((page.letters()[place].origin & SECOND_LINE) != 0);
+    CHECK((page.letters()[place].ends & HOSTS_FLAG) != 0);
 }
 
 TEST_CASE("a zone that is put in again has its text back, though cells of another were joined meanwhile")
