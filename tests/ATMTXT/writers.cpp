@@ -153,6 +153,12 @@ TEST_CASE("paper, language and looks are as the host wants them")
     std::string html;
     write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
     CHECK(html.find("\np { text-indent: 15pt; }\n") != std::string::npos);
+
+    characters.FontNames[4] = "B\xFCro<"; // would make an electronic book unreadable
+    apply_parameters(document, output, paragraphs, characters);
+    html.clear();
+    write_html(document, HtmlLevel::HTML_4, [&html](std::string_view part, int) { html += part; });
+    CHECK(html.find(" 'B\uFFFDro', serif") != std::string::npos);
 }
 
 TEST_CASE("each format leads to a page number in its own way")

@@ -1,12 +1,13 @@
 // The words of HTML paragraphs, with their looks.
 
 #include <algorithm>
-#include <cstring>
+#include <string_view>
 #include <utility>
 
 #include "html_writer.h"
 #include "measures/letter_widths.h"
 #include "rects.h"
+#include "utf8.h"
 
 namespace {
 
@@ -18,6 +19,17 @@ std::string measured_family(int font)
 {
     constexpr const char *NAMES[] = {"'Times New Roman'", "Arial", "'Courier New'"};
     return std::string(NAMES[std::clamp(font, 0, 2)]) + ", " + family_of(font);
+}
+
+// A host's own, without what ends a name in a style sheet, or the whole document.
+std::string font_name(std::string_view given)
+{
+    std::string name;
+    while (!given.empty())
+        if (const char32_t c = take_character(given);
+            c >= ' ' && std::u32string_view(U"'\"\\<>&").find(c) == std::u32string_view::npos)
+            append_utf8(name, c);
+    return name;
 }
 
 // Where the page divided its words, a browser may do so.
@@ -118,8 +130,7 @@ std::string HtmlWriter::escape(const std::string &text)
 std::string HtmlWriter::family(int font) const
 {
     const std::string usual = in_places() ? measured_family(font) : family_of(font);
-    std::string wanted = document_.fonts.size() == 1 ? document_.fonts.front() : ""; // the host's, for all text
-    std::erase_if(wanted, [](char c) { return (c >= 0 && c < ' ') || std::strchr("'\"\\<>&", c); });
+    const std::string wanted = document_.fonts.size() == 1 ? font_name(document_.fonts.front()) : ""; // for all text
     return wanted.empty() ? usual : "'" + wanted + "', " + usual;
 }
 
