@@ -22,8 +22,10 @@ void sort_range(unsigned low, unsigned high, const Compare &compare, const Swap 
                 swap(last, low);
             return;
         }
-        // Items equal to the pivot stop both searches, so that many of them are shared out between the sides.
-        swap(low, low + (last - low) / 2);
+        // Not the middle item: where two sorted lists lie behind one another, it is the least or the greatest of all. Items
+        // equal to the pivot stop both searches, so that many of them are shared out between the sides.
+        constexpr double PLACE = 0.618;
+        swap(low, low + unsigned(PLACE * (last - low)));
         unsigned i = low, middle = high;
         for (;;) {
             do

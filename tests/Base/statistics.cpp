@@ -150,11 +150,17 @@ TEST_CASE("every form of index sorting puts any input in order")
     }
 }
 
-TEST_CASE("index sorting is as quick with equal items")
+TEST_CASE("index sorting is as quick with equal items, and with two sorted lists")
 {
+    static std::vector<int> items(10000);
     static unsigned compared;
-    compared = 0;
-    QSort(
-        10000, [](unsigned, unsigned) { return ++compared, 0; }, [](unsigned, unsigned) {});
-    CHECK(compared < 300000);
+    for (const int step : {0, 1}) {
+        for (size_t i = 0; i < items.size(); ++i)
+            items[i] = int(i % (items.size() / 2)) * step;
+        compared = 0;
+        QSort(
+            unsigned(items.size()), [](unsigned a, unsigned b) { return ++compared, items[a] - items[b]; },
+            [](unsigned a, unsigned b) { std::swap(items[a], items[b]); });
+        CHECK(compared < 300000);
+    }
 }
