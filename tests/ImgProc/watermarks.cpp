@@ -73,6 +73,12 @@ TEST_CASE("panels that hold their print, and what nothing is printed on, are no 
     Bitmap bars = printed; // of headings, on a page that hangs askew
     darken(bars, 88, [](int x, int y) { return (y + x / 30) % 300 < 60 && x > 200 && x < 1400; });
     CHECK(!even_page(bars));
+    Bitmap dim = printed; // a photographed letter with a grey emblem, in the light of a lamp
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x)
+            dim.line(y)[x] = uint8_t(dim.line(y)[x] * (78 + 22 * (x + y) / (WIDTH + HEIGHT)) / 100);
+    darken(dim, 86, [](int x, int y) { return x > 1300 && x < 1500 && y > 20 && y < 200; });
+    CHECK(!even_page(dim));
     Bitmap drawing = blank;
     darken(drawing, 80, is_in_cross);
     CHECK(!even_page(drawing));

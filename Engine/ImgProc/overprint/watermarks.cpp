@@ -100,7 +100,7 @@ bool has_large_panels(const PageGrounds &grounds)
 
 // How print goes with the edges of pale shapes.
 struct Edges {
-    int all = 0, crossed = 0, onPaper = 0; // squares
+    int all = 0, steps = 0, crossed = 0, onPaper = 0; // squares
     RECT area{};
 
     void add(const PageGrounds &grounds, const Marks &pale, const POINT &p)
@@ -117,6 +117,7 @@ struct Edges {
         each_cell(Intersect({p.x - 2, p.y - 2, p.x + 3, p.y + 3}, grounds.all()),
                   [&](int x, int y) { isOnPaper |= grounds.share(x, y) >= PLAIN; });
         ++all;
+        steps += grounds.share(p.x, p.y) < PLAIN;
         crossed += printInside && printOutside;
         onPaper += isOnPaper;
     }
@@ -124,12 +125,14 @@ struct Edges {
     bool lie_beneath_print() const
     {
         constexpr int FEWEST = 12; // squares
+        constexpr int STEPS =
+            90; // of a hundred: where the light on a photographed page falls off, the shade has no edge
         constexpr int MOST = 75;   // of a hundred: a drawing's edges are drawn
         constexpr int AROUND = 70; // of a hundred: photographs have other shades around each
         constexpr int LONG = 2 * PageGrounds::PER_INCH, HIGH = PageGrounds::PER_INCH / 2;
         const auto [shorter, longer] = std::minmax({Width(area), Height(area)}); // of values, not of references
-        return crossed >= FEWEST && 100 * crossed < MOST * all && 100 * onPaper > AROUND * all && longer >= LONG &&
-               shorter >= HIGH;
+        return crossed >= FEWEST && 100 * steps > STEPS * all && 100 * crossed < MOST * all &&
+               100 * onPaper > AROUND * all && longer >= LONG && shorter >= HIGH;
     }
 };
 
