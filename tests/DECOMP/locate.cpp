@@ -1185,6 +1185,26 @@ TEST_CASE("an alley parts the addresses above the items of an invoice, though th
     CHECK(c.alleys.front().rect.bottom < 1126);
 }
 
+TEST_CASE("no alley parts only some of the columns at the foot of a letter")
+{
+    constexpr int COLUMNS = 4, LINES = 5, APART = 447, STEP = 40;
+    for (const int longest : {14, 18}) { // letters
+        CAPTURE(longest);
+        DrawnPage page(2480, 3508);
+        page.text({250, 1100, 2200, 1900});
+        for (int cell = 0; cell < COLUMNS * LINES; ++cell)
+            for (int letter = 0; letter < longest - cell * 5 % 7; ++letter) {
+                const int x = 280 + cell / LINES * APART + 19 * letter + letter / 6 * 16,
+                          y = 2100 + cell % LINES * STEP;
+                page.frame({x, y + (letter % 6 ? 7 : 0), x + 16, y + 24}, 3);
+            }
+        PageContext c(page);
+        FindPhrases(c);
+        decomp::DecideColumnPairs(c);
+        CHECK(c.alleys.size() % (COLUMNS - 1) == 0);
+    }
+}
+
 TEST_CASE("an alley parts columns below the head of a page, whose rule crosses it")
 {
     DrawnPage page(2480, 3508);

@@ -194,6 +194,32 @@ bool may_be_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle
     return many % few == 0;
 }
 
+bool has_few_lines(const ColumnPair &pair)
+{
+    constexpr int MANY_LINES = 12;
+    return std::max(pair.left.count(), pair.right.count()) < MANY_LINES;
+}
+
+// Columns of as many lines that stand level, as at the foot of a letter, are alike: all or none of them are read down.
+std::vector<Reading> readings_of_alike(const std::vector<ColumnPair> &pairs)
+{
+    std::vector<Reading> readings;
+    for (const ColumnPair &pair : pairs) {
+        const auto is_alike = [&](const Column &column) {
+            return column.count() == pair.left.count() &&
+                   Near(column.rect.top, pair.left.rect.top, pair.left.line_height() / 2);
+        };
+        std::vector<Reading> alike;
+        for (const ColumnPair &p : pairs)
+            if (is_alike(p.left) && is_alike(p.right))
+                alike.push_back(p.reading);
+        const bool isOneOfThem =
+            has_few_lines(pair) && is_alike(pair.right) && std::ranges::none_of(alike, &Reading::rather_across);
+        readings.push_back(isOneOfThem ? Reading::MeanOf(alike) : pair.reading);
+    }
+    return readings;
+}
+
 // Rows, and beside them rows again: indexes and price lists in two columns. The white in the middle parts two lists where
 // reading across it is not likely, and much less so than on both sides.
 bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
@@ -252,14 +278,13 @@ bool parts_parties(const Context &c, const ColumnPair &middle)
 // side are a table, and so is a column with the neighbour that it is read with.
 bool are_notes(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
 {
-    constexpr int MANY_LINES = 12;
     constexpr int MOST_PAIRS = 2; // side by side: three columns
     const auto share_column = [&](const ColumnPair &p) {
         return Overlap(p.right.rect, pair.left.rect) || Overlap(p.left.rect, pair.right.rect);
     };
     const auto level = std::count_if(pairs.begin(), pairs.end(),
                                      [&](const ColumnPair &p) { return OverlapDown(p.left.rect, pair.left.rect); });
-    return std::max(pair.left.count(), pair.right.count()) < MANY_LINES && level <= MOST_PAIRS &&
+    return has_few_lines(pair) && level <= MOST_PAIRS &&
            std::none_of(pairs.begin(), pairs.end(),
                         [&](const ColumnPair &p) { return p.reading.rather_across() && share_column(p); });
 }
@@ -389,6 +414,8 @@ void DecideColumnPairs(Context &c)
         pair.measures = MeasurePair(c, pair.left, pair.right);
         pair.reading = ReadingOf(pair.measures);
     }
+    for (size_t i = 0; const Reading &reading : readings_of_alike(c.pairs))
+        c.pairs[i++].reading = reading;
     const std::vector<RECT> lists = AreasOf(c, READ_ACROSS);
     std::vector<RECT> across = lists;
     for (const ColumnPair &pair : c.pairs) {

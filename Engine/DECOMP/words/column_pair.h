@@ -23,6 +23,13 @@ class Reading {
 public:
     Reading() = default;
     explicit Reading(float across) : across_(across) {}
+    static Reading MeanOf(const std::vector<Reading> &some)
+    {
+        float sum = 0;
+        for (const Reading &reading : some)
+            sum += reading.across_;
+        return Reading(sum / float(some.size()));
+    }
 
     bool surely_across() const { return across_ > SURELY_ACROSS; }
     bool likely_across() const { return across_ > LIKELY; }
