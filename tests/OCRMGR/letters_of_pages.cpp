@@ -869,6 +869,8 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
         {"lost_thin_strokes.png",
          "and the old ladder stood behind the house, while the children held on to the handle"},
+        {"ticked_price.png", "Milk 2 x 0.50 1.00"},
+        {"light_type.png", "Queen Anne as a muse seen on a moor"}, // whose Q is as sparse as a tick
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
         {"undotted.png", "Intangible assets 50,832 62,580"},
         {"feet.png", "The boat is 42 ft"},

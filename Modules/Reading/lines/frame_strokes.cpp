@@ -4,16 +4,32 @@
 #include <utility>
 
 #include "lines/growing_lines.h"
+#include "medians.h"
 
 namespace reading {
 namespace {
 
 constexpr float TOO_HIGH = 1.65f; // for a letter, in capitals
 
-// Someone ticked the line, or drew a ring around it.
-bool is_pen_stroke(const Blob &blob, int capital)
+// How much of its box is ink.
+float blackness(const Blob &blob) { return float(blob.area) / (float(blob.box.width()) * float(blob.box.height())); }
+
+float blackness_of_letters(const Ink &ink, const std::vector<uint32_t> &blobs)
 {
-    return blob.is_sparse() && !is_thin(blob.box) && float(blob.box.height()) >= TOO_HIGH * float(capital);
+    std::vector<float> all;
+    for (uint32_t blob : blobs)
+        if (const Blob &letter = ink.blobs[blob]; !is_thin(letter.box))
+            all.push_back(blackness(letter));
+    return median(std::move(all));
+}
+
+// Someone ticked the line, or drew a ring around it. The Q and the J of a light type are as sparse, but so are the letters beside
+// them.
+bool is_pen_stroke(const Blob &blob, int highest, float ofLetters)
+{
+    constexpr float SPARSER = 3;
+    return blob.is_sparse() && !is_thin(blob.box) && float(blob.box.height()) >= TOO_HIGH * float(highest) &&
+           SPARSER * blackness(blob) < ofLetters;
 }
 
 // The side to which both ends of a stroke are drawn out: 1 for [, -1 for ], 0 for others.
@@ -55,8 +71,8 @@ std::vector<uint32_t> square_brackets(const Ink &ink, int capital, const std::ve
     return brackets;
 }
 
-// The height that a few letters of a line reach. The stems of b, d, h and l are no higher: they stand alone where the thin
-// strokes of their letters are lost.
+// The height that a few letters of a line reach, where most may be small ones. The stems of b, d, h and l are no higher: they stand
+// alone where the thin strokes of their letters are lost. Nor is an italic J much higher.
 int highest_letters(const Ink &ink, const std::vector<uint32_t> &blobs)
 {
     constexpr size_t FEW = 3;
@@ -91,7 +107,9 @@ void drop_frame_strokes(const Ink &ink, int capital, std::vector<uint32_t> &blob
                (hasCells ? isHigh(box, CELL) : is_thin(box) && isHigh(box, TOO_HIGH));
     };
     if (blobs.size() < PROSE)
-        std::erase_if(blobs, [&](uint32_t blob) { return is_pen_stroke(ink.blobs[blob], capital); });
+        std::erase_if(blobs, [&, ofLetters = blackness_of_letters(ink, blobs)](uint32_t blob) {
+            return is_pen_stroke(ink.blobs[blob], std::max(capital, letterHeight), ofLetters);
+        });
     const std::vector<uint32_t> brackets = square_brackets(ink, capital, blobs);
     std::vector<Box> letters;
     for (uint32_t blob : blobs)
