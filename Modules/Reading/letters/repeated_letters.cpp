@@ -30,12 +30,25 @@ bool has_stem_behind(const std::vector<PlacedLetter> &line, size_t i)
     return is_any_of(line[i], U"a") && line[i + 1].box.top >= line[i].box.top;
 }
 
-// "16.50" comes out as "16.50." where half of the last figure is taken for a full stop. None is as high.
+// "built in 1950"
+bool stands_behind_word(const std::vector<PlacedLetter> &line, size_t figure)
+{
+    const auto before = std::find_if(line.rend() - long(figure), line.rend(), [](const PlacedLetter &letter) {
+        return !is_figure(letter) && !is_any_of(letter, U".,");
+    });
+    return before != line.rend() && is_small(before->character.code);
+}
+
+// "16.50" comes out as "16.50." where half of the last figure is taken for a full stop, with some doubt. In soft print the stop of a
+// sentence has no ink of its own either.
 bool is_half_behind(const std::vector<PlacedLetter> &line, size_t i)
 {
+    constexpr float SURE = 98; // per cent
     const PlacedLetter &stop = line[i + 1];
-    return is_figure(line[i]) && is_any_of(stop, U".") && 2 * stop.box.height() > line[i].box.height() && gap(line[i], stop) <= 0 &&
-           (i + 2 == line.size() || (line[i + 2].character.startsWord && !is_figure(line[i + 2])));
+    return is_figure(line[i]) && is_any_of(stop, U".") && stop.character.confidence < SURE &&
+           2 * stop.box.height() > line[i].box.height() && gap(line[i], stop) <= 0 &&
+           (i + 2 == line.size() || (line[i + 2].character.startsWord && !is_figure(line[i + 2]))) &&
+           !stands_behind_word(line, i);
 }
 
 } // namespace
