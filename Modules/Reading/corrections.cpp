@@ -18,6 +18,8 @@ namespace {
 // When a correction runs. A zone may take a few characters only, and other corrections would bring in more.
 bool always(const LineRead &) { return true; }
 bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
+// Also where the zone passes over points and commas.
+bool all_but_signs(const LineRead &line) { return !lacks_any_of(line.allowed, LETTERS_AND_DIGITS); }
 bool all_letters_in_black(const LineRead &line) { return all_letters(line) && line.shades.empty(); }
 bool signs(const LineRead &line) { return allows_signs(line.allowed); }
 // All of these are among the characters of the zone.
@@ -50,13 +52,13 @@ struct LineCorrection {
 
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
-    {all_letters, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
-    {all_letters, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
-    {all_letters, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},
+    {all_but_signs, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
+    {all_but_signs, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
+    {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},
     {all_letters, ON_LINE(read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_letters, ON_LINE(read_stops_taken_for_figures(l.letters, l.read_figures))},
     {all_letters, ON_LINE(read_kerned_apostrophes(l.letters, l.ink, l.blobs))},
-    {all_letters, ON_LINE(join_serifs(l.letters))},
+    {all_but_signs, ON_LINE(join_serifs(l.letters))},
     {all_letters_in_black, ON_LINE(read_faint_tails(l.letters))},
     // From here on words are known (startsWord).
     {always, ON_LINE(correct_spaces(l.letters, l.ink, l.blobs))},
@@ -91,11 +93,11 @@ constexpr LineCorrection OF_A_LINE[] = {
     {takes<U'1'>, ON_LINE(read_figures_in_words(l.letters))},
     {has_no_thin_spaces, ON_LINE(join_thin_spaces(l.letters))},
     {always, ON_LINE(correct_address_signs(l.letters, l.allowed))},
-    {all_letters, ON_LINE(read_name_initials(l.letters))},
+    {all_but_signs, ON_LINE(read_name_initials(l.letters))},
     {all_letters, ON_LINE(read_colons_between_figures(l.letters))},
     // Then what is told beside letters that are right.
     {takes<U'_'>, ON_LINE(read_underscores(l.letters, l.page))},
-    {all_letters, ON_LINE(correct_accents(l.letters, l.languages))},
+    {all_but_signs, ON_LINE(correct_accents(l.letters, l.languages))},
     {all_letters, ON_LINE(read_fractions(l.letters, l.ink, l.blobs, l.read_figures, l.read_part))},
     {always, ON_LINE(doubt_signs_without_ring(l.letters))},
     {all_letters, ON_LINE(read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures))},
@@ -103,7 +105,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_letters, ON_LINE(read_raised_endings(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_raised_cents(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_exponents(l.letters, l.ink, l.blobs, l.read_figures))},
-    {all_letters, ON_LINE(read_low_capitals(l.letters))},
+    {all_but_signs, ON_LINE(read_low_capitals(l.letters))},
     {all_letters, ON_LINE(correct_units(l.letters))},
     {all_letters, ON_LINE(doubt_figures_beside_overlooked_ink(l.letters, l.ink, l.blobs))},
 };

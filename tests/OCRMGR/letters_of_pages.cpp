@@ -1047,13 +1047,15 @@ TEST_CASE("a zone that passes over some signs has all of its letters and digits"
 {
     const struct {
         int32_t filter;
+        std::u32string written;
         std::string text;
-    } cases[] = {{CHR_UPPER | CHR_LOWER | CHR_DIGIT, "Part AB 123 4 ready"},
-                 {CHR_ALL & ~CHR_OTHER, "Part AB-123 4 ready"}};
+    } cases[] = {{CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Part AB-123/4 ready", "Part AB 123 4 ready"},
+                 {CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Sie k\u00F6nnen, f\u00FCr Anna", "Sie k?nnen f?r Anna"},
+                 {CHR_ALL & ~CHR_OTHER, U"Part AB-123/4 ready", "Part AB-123 4 ready"}};
     for (const auto &c : cases) {
         Sheet sheet(1600, 300, 300);
         sheet.font(URW + "NimbusSans-Regular.otf", 11);
-        sheet.write(U"Part AB-123/4 ready");
+        sheet.write(c.written);
         Page page(sheet);
         page.add_zone({0, 0, 1600, 300}, c.filter);
         REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
