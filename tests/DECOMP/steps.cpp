@@ -403,6 +403,20 @@ TEST_CASE("a text ends behind the letter that its edge cuts, and behind the full
     }
 }
 
+TEST_CASE("a headline ends behind the small line below it that its edge cuts")
+{
+    DrawnPage page(2480, 3508);
+    page.text({300, 1000, 2100, 2000});
+    page.text({300, 300, 2100, 390}, 3);
+    page.text({900, 440, 1500, 470});
+    PageContext c(page);
+    AddZoneBlock(c, {300, 300, 2100, 460});
+    AddZoneBlock(c, {300, 1000, 2100, 2000});
+    LinesFromSegmentation(c, true);
+    EndAtWholeLetters(c);
+    CHECK(c.blocks[0].rect.bottom == 470);
+}
+
 TEST_CASE(
     "the figures above the bars of a chart are text, what looks like letters among many marks is none, but for a title")
 {

@@ -99,6 +99,8 @@ void EndAtWholeLetters(Context &c)
         for (const Edge &edge : EDGES) {
             RECT whole = b.rect;
             whole.*edge.far = letters_beyond(c, b.rect, edge, b.lineHeight ? b.lineHeight : usual);
+            if (b.lineHeight > usual && SameRect(whole, b.rect)) // a headline, and the names of its authors below it
+                whole.*edge.far = letters_beyond(c, b.rect, edge, usual);
             if (SameRect(whole, b.rect) || !HasRoomFor(c, i, whole))
                 continue;
             if (b.table)
