@@ -75,9 +75,13 @@ TEST_CASE("each number of a table that hangs askew stands in its own row and col
             const Page page(sheet_with_table(ruled));
             REQUIRE(ZovDeskewImg(page, slope) == ZOV_OK);
             REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+            const CImage &image = *CImage::CheckHandle(page);
+            const std::vector<CELL_INFO> found = image.Zone(0).Table()->Cells();
             REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
             CHECK(cells_of(page) == ROWS);
-            CHECK(lie_on_ink(page, CImage::CheckHandle(page)->Zone(0).rect));
+            CHECK(lie_on_ink(page, image.Zone(0).rect));
+            for (size_t i = 0; i < found.size(); ++i)
+                CHECK(std::abs(image.Zone(0).Table()->Cells()[i].rect.bottom - found[i].rect.bottom) <= 1);
         }
 }
 

@@ -31,7 +31,7 @@ LevelCopy::LevelCopy(CImage &page, int32_t kind) : page_(page)
     const POINT along = {slope, 1000};
     check(ImageDeskew(copy_.get(), &along, 0));
     for (int32_t i = 0; i < copy_->ZoneCount(); ++i) {
-        copy_->SetZoneRect(i, &zones_[size_t(i)].onPage); // straightening has moved it
+        copy_->RescaleZone(i, &zones_[size_t(i)].onPage); // straightening has moved it
         copy_->RescaleZone(i, &zones_[size_t(i)].onCopy);
         zones_[size_t(i)].onCopy = copy_->Zone(i).rect; // one at the edge may have no place there
     }
