@@ -558,22 +558,26 @@ TEST_CASE("lines between groups of rows leave each row its own cells")
     CHECK(rows == 6);
 }
 
-TEST_CASE("the hours of a day are one cell, with a dash between them")
+TEST_CASE("the hours of a day are one cell, with a dash between them, and figures with a sign are two")
 {
-    DrawnPage page(2480, 3508);
-    for (int row = 0; row < 7; ++row) {
-        const int y = 500 + row * 70;
-        page.text({300, y, 450 + row * 20, y + 30});
-        page.text({900, y, 1006, y + 30});
-        page.fill({1020, y + 16, 1042, y + 20});
-        page.text({1056, y, 1162, y + 30});
+    constexpr int LARGE = 2;
+    for (const bool hours : {true, false}) {
+        CAPTURE(hours);
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < 7; ++row) {
+            const int y = 500 + row * 140, dash = hours ? 1140 : 1162;
+            page.text({300, y, 450 + row * 20, y + 60}, LARGE);
+            page.text({900, y, 1112, y + 60}, LARGE);
+            page.fill({dash, y + 32, dash + 44, y + 36});
+            page.text({1212, y, 1424, y + 60}, LARGE);
+        }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *table = only_table(page.image);
+        REQUIRE(table);
+        int32_t columns = 0;
+        table->Table()->GetNumColumns(columns);
+        CHECK(columns == (hours ? 2 : 3));
     }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    const CZone *days = only_table(page.image);
-    REQUIRE(days);
-    int32_t columns = 0;
-    days->Table()->GetNumColumns(columns);
-    CHECK(columns == 2);
 }
 
 TEST_CASE("the sides of boxes to tick part no cells, however close to a line they begin")

@@ -69,19 +69,26 @@ bool is_low_line(const Context &c, const Block &b, const ColumnGap &gap)
            });
 }
 
-// "9:00 - 17:00": a dash is too low for a word, and has a space on either side.
+// "9:00 - 17:00": a dash is too low for a word, and stands in the middle between two. The sign of a negative figure stands close
+// to it.
 bool holds_dash(const Context &c, const Block &b, const ColumnGap &gap)
 {
     constexpr int WIDEST = 2; // heights of a line
     constexpr int DASH = 6;   // a sixth of the space
     constexpr int THICK = 4;  // a quarter of its height
+    constexpr int MIDDLE = 4; // white before and behind it differ by less than a quarter of the space
     return most_spaces(c, b, gap, b.rect.right, [&](const RECT &word, const RECT &next) {
         const RECT space = {word.right, std::max(word.top, next.top), next.left, std::min(word.bottom, next.bottom)};
         std::vector<uint16_t> ink(size_t(std::max(Width(space), 0)) + 1);
         if (Empty(space) || Width(space) > WIDEST * b.lineHeight || ImageRowHist(c.image, &space, ink.data()) != ZOV_OK)
             return false;
-        const auto inked = std::count_if(ink.begin(), ink.end() - 1, [](int count) { return count > 0; });
-        return DASH * inked > Width(space) && THICK * *std::max_element(ink.begin(), ink.end() - 1) < Height(space);
+        ink.pop_back();
+        const auto is_inked = [](int count) { return count > 0; };
+        const auto before = std::find_if(ink.begin(), ink.end(), is_inked) - ink.begin(),
+                   behind = std::find_if(ink.rbegin(), ink.rend(), is_inked) - ink.rbegin();
+        return DASH * std::count_if(ink.begin(), ink.end(), is_inked) > Width(space) &&
+               THICK * *std::max_element(ink.begin(), ink.end()) < Height(space) &&
+               MIDDLE * std::abs(before - behind) < Width(space);
     });
 }
 
