@@ -600,6 +600,24 @@ TEST_CASE("the sides of boxes to tick part no cells, however close to a line the
     CHECK(questions->Table()->Cells().size() == 3 * ROWS);
 }
 
+TEST_CASE("a head on two lines is one row above figures in a grid")
+{
+    constexpr int TOP = 500, ROWS = 6, COLUMNS = 5, WIDE = 300;
+    DrawnPage page(2480, 3508);
+    for (int row = 0, y = TOP; row <= ROWS; y += row++ ? 60 : 110) {
+        page.fill({200, y, 200 + COLUMNS * WIDE + 4, y + 4});
+        for (int column = 0; row < ROWS && column < COLUMNS; ++column)
+            for (int line = row == 0 && !column; line <= (row == 0); ++line) // it has one at the left, at its foot
+                draw_figures(page, 470 + column * WIDE, y + 16 + 50 * line);
+    }
+    for (int x = 200; x <= 200 + COLUMNS * WIDE; x += WIDE)
+        page.fill({x, TOP, x + 4, TOP + 114 + 60 * (ROWS - 1)});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *sheet = only_table(page.image);
+    REQUIRE(sheet);
+    CHECK(sheet->Table()->Cells().size() == ROWS * COLUMNS);
+}
+
 TEST_CASE("figures above their sums are rows of a sheet, also where lines part its columns")
 {
     constexpr int TOP = 500, STEP = 60, ROWS = 10;

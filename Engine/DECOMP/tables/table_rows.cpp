@@ -102,8 +102,8 @@ public:
         int32_t rows = 1;
         table_.GetNumRows(rows);
         openRow_ = find_open_row();
-        if (is_grid(rows) && !has_rows_of_figures(rows))
-            return;
+        if (is_grid(rows))
+            return cut_figures();
         const bool mayBeBoxes = are_boxes(rows), hasGroups = mayBeBoxes && are_groups();
         const bool hasBoxes = is_form() || (mayBeBoxes && !hasGroups);
         rows += cut_records(); // also below the boxes of an invoice
@@ -143,20 +143,31 @@ private:
                (rows >= FEWEST_ROWS || (rows > 1 && are_cards()));
     }
 
-    // Several lines of figures in each cell: lines that stand above the sums of a sheet part no rows.
-    bool has_rows_of_figures(int32_t rows) const
+    // Lines that stand above the sums of a sheet part no rows: between two of them are several lines of figures, each with its
+    // name. Where they do part rows, cells have one line beside others with more: a wrapped name, or figures above each other.
+    void cut_figures()
     {
         constexpr size_t FEWEST = 4; // columns
-        std::vector<Span> gaps;
-        for (const ColumnGap &gap : gaps_)
-            gaps.push_back({gap.left, gap.right});
-        const PageRows lines(words_, 0);
-        const std::vector<Words> columns = lines.columns(0, lines.count(), gaps);
-        const auto figures = std::count_if(columns.begin(), columns.end(), [this](const Words &words) {
-            const Column column(words);
-            return column.count() > 1 && IsNumbers(c_, column);
-        });
-        return int(lines.count()) > rows && columns.size() >= FEWEST && 3 * size_t(figures) >= 2 * columns.size();
+        std::map<int, Words> parts;  // by the rows that ruling lines part
+        for (const RECT &word : words_)
+            parts[ruled_row_of(Line(word))].push_back(word);
+        std::vector<PageRows> sheets;
+        size_t others = 0;
+        for (const auto &[top, words] : parts) {
+            const std::vector<Column> columns = columns_of(words);
+            const auto figures = std::count_if(columns.begin(), columns.end(), [&](const Column &column) {
+                return column.count() > 1 && column.count() <= columns.front().count() && IsNumbers(c_, column);
+            });
+            if (columns.size() >= FEWEST && 3 * size_t(figures) >= 2 * columns.size())
+                sheets.emplace_back(words, 0);
+            else
+                others += std::any_of(columns.begin(), columns.end(), [](const Column &k) { return k.count() > 1; });
+        }
+        if (others > sheets.size())
+            return;
+        for (const PageRows &lines : sheets)
+            for (size_t line = 1; line < lines.count(); ++line)
+                cut_at((lines[line - 1].rect.bottom + lines[line].rect.top) / 2 - b_.rect.top);
     }
 
     // As high as each other, and each with a text: below a head or above a sum stands a list, which is higher.
@@ -342,15 +353,23 @@ private:
         Words above;
         std::copy_if(words_.begin(), words_.end(), std::back_inserter(above),
                      [y](const RECT &word) { return word.bottom <= y; });
+        bool names = false, figures = false;
+        for (const Column &column : columns_of(std::move(above)))
+            if (column.count() > 1)
+                (IsNumbers(c_, column) ? figures : names) = true;
+        return names && figures;
+    }
+
+    std::vector<Column> columns_of(Words words) const
+    {
         std::vector<Span> gaps;
         for (const ColumnGap &gap : gaps_)
             gaps.push_back({gap.left, gap.right});
-        const PageRows rows(std::move(above), 0);
-        bool names = false, figures = false;
-        for (const Words &words : rows.columns(0, rows.count(), gaps))
-            if (const Column column(words); column.count() > 1)
-                (IsNumbers(c_, column) ? figures : names) = true;
-        return names && figures;
+        const PageRows rows(std::move(words), 0);
+        std::vector<Column> columns;
+        for (const Words &column : rows.columns(0, rows.count(), gaps))
+            columns.emplace_back(column);
+        return columns;
     }
 
     // A name over several columns has a line of its own below it, and no other cell ends there.
