@@ -42,9 +42,8 @@ bool AreFigures(const Context &c, const Column &column)
 {
     constexpr int SOME_LOW = 2; // letters of a hundred, where coarse figures differ in height
     const LetterCount count = CountLetters(c, column);
-    if (!IsNumbers(count) && 100 * count.low >= SOME_LOW * count.letters)
-        return false;
-    return HavePoints(count) || white_runs_down(c, column);
+    return (IsNumbers(count) || 100 * count.low < SOME_LOW * count.letters) &&
+           (HavePoints(count) || white_runs_down(c, column));
 }
 
 bool IsAmount(const Context &c, const RECT &word, int letterHeight)

@@ -57,10 +57,10 @@ private:
     {
         enum Kind { WORDS, FIGURES_OR_CAPITALS, AMOUNTS };
         const auto kind_of = [&](const RECT &side) {
-            const Words words = c_.words.in(ToPage(c_, side));
-            if (words.empty() || !AreFigures(c_, Column(words)))
+            const Column column(c_.words.in(ToPage(c_, side)));
+            if (column.lines.empty() || !AreFigures(c_, column))
                 return WORDS;
-            return HavePoints(CountLetters(c_, Column(words))) ? AMOUNTS : FIGURES_OR_CAPITALS;
+            return HavePoints(CountLetters(c_, column)) ? AMOUNTS : FIGURES_OR_CAPITALS;
         };
         return kind_of({area.left, gutter.top, gutter.left, gutter.bottom}) !=
                kind_of({gutter.right, gutter.top, area.right, gutter.bottom});
