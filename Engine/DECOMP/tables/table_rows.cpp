@@ -534,57 +534,93 @@ private:
                 line.step = usual;
     }
 
+    // What is usual in this table.
+    struct Usual {
+        bool ruledRows;    // ruling lines part them
+        bool notes;        // stand below names
+        bool namesOfLines; // "Monday" above "3 May"
+        // Steps from line to line, 0 where there are none:
+        int ofRows, ofRuled; // to a line that begins anew, or behind a ruling line
+        int ofFigures;       // beside names
+        int ofWrapped;       // that are shorter than those of rows
+        int ofCells;         // within a cell beside the names
+    };
+    static constexpr int OF_ROWS = 88; // per cent of the step from row to row: lines of a cell are closer
+
+    static bool is_closer(const Line &line, int percent, int step) { return 100 * line.step <= percent * step; }
+
+    Usual find_usual() const
+    {
+        Usual u{};
+        u.ruledRows = rules_part_rows() && (!known_ || rules_part_most());
+        u.notes = has_notes_below_names();
+        u.ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
+        u.ofRuled = usual_step([](const Line &) { return true; }, true);
+        u.ofFigures = step_of_figures();
+        u.ofWrapped =
+            usual_step([&](const Line &line) { return !line.begins_anew() && is_closer(line, OF_ROWS, u.ofRows); });
+        u.ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
+        u.namesOfLines = have_names_of_lines(u.ofCells);
+        return u;
+    }
+
+    // Only lines that begin a row stay.
     void keep_beginnings()
     {
-        constexpr int LINE_BETWEEN = 12; // tenths of a line: another would fit in
-        constexpr int NEARLY = 8; // the same, where lines of rows that are ruled apart are no farther from each other
-        // Longest steps within a cell, in per cent.
-        constexpr int OF_ROWS = 88;                   // of the step from row to row
-        constexpr int OF_RULED = 80;                  // of the same, where ruling lines part them
-        constexpr int ALL_WRAPPED = 50;               // of the same, where all cells go on at once
-        constexpr int AS_BEFORE = 125;                // of the last step within the cell
-        constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
-        const bool ruled = rules_part_rows() && (!known_ || rules_part_most()), notes = has_notes_below_names();
-        const int ofRows = usual_step([](const Line &line) { return line.begins_anew(); });
-        const int ofFigures = step_of_figures(), ofRuled = usual_step([](const Line &) { return true; }, true);
-        const auto closer = [](const Line &line, int percent, int step) { return 100 * line.step <= percent * step; };
-        const int ofWrapped =
-            usual_step([&](const Line &line) { return !line.begins_anew() && closer(line, OF_ROWS, ofRows); });
-        const int ofCells = usual_step([](const Line &line) { return line.is_inner() && line.columns == line.above; });
-        const int ofText = usual_step([](const Line &line) { return !line.columns.contains(0); });
-        const bool ofLines = have_names_of_lines(ofCells);
-        const auto goes_on_in_name = [&](const Line &line) { // else it is a heading, with a line below it
-            return !ofRows || closer(line, OF_ROWS, ofRows) || closer(line, OF_RULED, ofRuled) ||
-                   closer(line, AS_INNER, ofText);
-        };
+        usual_ = find_usual();
         int before = 0; // step of the line above, when that goes on
-        const auto goes_on = [&](const Line &line) {
-            if (line.ruled)
-                return false;
-            if (known_ && !ruled && !line.is_name())
-                return line.ends_name() && closer(line, OF_ROWS, ofFigures);
-            const bool apart =
-                10 * line.gap >= (line.step < ofRuled || !ofRuled ? LINE_BETWEEN : NEARLY) * b_.lineHeight;
-            if (ruled && !stands_below_lines(line))
-                return line.is_name() ? !apart || goes_on_in_name(line)
-                                      : !apart && !(line.is_below_head() && ruled_row_of(line) == 0);
-            if (line.onRight && line.columns == line.above)
-                return false;
-            if (line.begins_anew()) // all cells may be wrapped at once
-                return line.repeats() && !line.onRight &&
-                       (closer(line, ALL_WRAPPED, ofRows) || closer(line, AS_USUAL, ofWrapped) ||
-                        (ofLines && closer(line, AS_INNER, ofCells)));
-            if (before && line.columns == line.above)
-                return closer(line, AS_BEFORE, before);
-            if (line.is_inner())
-                return !apart && (ofCells ? closer(line, AS_INNER, ofCells) : closer(line, AS_USUAL, ofRows));
-            return !notes && closer(line, OF_ROWS, ofRows);
-        };
         std::erase_if(lines_, [&](const Line &line) {
-            const bool on = goes_on(line);
+            const bool on = goes_on(line, before);
             before = on ? line.step : 0;
             return on;
         });
+    }
+
+    bool goes_on(const Line &line, int before) const
+    {
+        if (line.ruled)
+            return false;
+        if (usual_.ruledRows && !stands_below_lines(line))
+            return goes_on_between_rules(line);
+        if (known_ && !usual_.ruledRows && !line.is_name())
+            return line.ends_name() && is_closer(line, OF_ROWS, usual_.ofFigures);
+        return goes_on_in_cells(line, before);
+    }
+
+    // Another line would fit in above it, or nearly so where those that are ruled apart are no farther from each other.
+    bool stands_apart(const Line &line) const
+    {
+        constexpr int LINE_BETWEEN = 12, NEARLY = 8; // tenths of a line
+        return 10 * line.gap >= (line.step < usual_.ofRuled || !usual_.ofRuled ? LINE_BETWEEN : NEARLY) * b_.lineHeight;
+    }
+
+    // Lines part the rows, and what stands between two of them is one row. But a name as far from the line above as rows are from
+    // each other is a heading, with a line below it.
+    bool goes_on_between_rules(const Line &line) const
+    {
+        if (!stands_apart(line))
+            return !line.is_below_head() || ruled_row_of(line) != 0;
+        return line.is_name() && (!usual_.ofRows || is_closer(line, OF_ROWS, std::max(usual_.ofRows, usual_.ofRuled)));
+    }
+
+    // No lines part the rows: steps within a cell are shorter, and as long as each other.
+    bool goes_on_in_cells(const Line &line, int before) const
+    {
+        constexpr int ALL_WRAPPED = 50; // per cent of the step from row to row, where all cells go on at once
+        constexpr int AS_BEFORE = 125;  // of the last step within the cell
+        constexpr int AS_INNER = 115, AS_USUAL = 105; // of the usual step of such lines, of any other
+        if (line.onRight && line.columns == line.above)
+            return false;
+        if (line.begins_anew()) // all cells may be wrapped at once
+            return line.repeats() && !line.onRight &&
+                   (is_closer(line, ALL_WRAPPED, usual_.ofRows) || is_closer(line, AS_USUAL, usual_.ofWrapped) ||
+                    (usual_.namesOfLines && is_closer(line, AS_INNER, usual_.ofCells)));
+        if (before && line.columns == line.above)
+            return is_closer(line, AS_BEFORE, before);
+        if (line.is_inner())
+            return !stands_apart(line) && (usual_.ofCells ? is_closer(line, AS_INNER, usual_.ofCells)
+                                                          : is_closer(line, AS_USUAL, usual_.ofRows));
+        return !usual_.notes && is_closer(line, OF_ROWS, usual_.ofRows);
     }
 
     // Where many names have two lines with their figures between, those that ruling lines part may follow each other sooner.
@@ -684,6 +720,7 @@ private:
     const std::vector<ColumnGap> &gaps_;
     const KnownArea *const known_; // of a statement each line with figures begins a row
     std::vector<Line> lines_;
+    Usual usual_{};
     int openRow_ = -1;
     std::set<int> records_; // tops of what ruling lines leave, where the rows are known
 };
