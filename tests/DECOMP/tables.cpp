@@ -889,6 +889,26 @@ TEST_CASE("the sums of a bill are rows below its last line, also where its head 
     CHECK(rows == 1 + ITEMS + SUMS);
 }
 
+TEST_CASE("a last row of several lines stays one below the last line, where upright lines part its cells")
+{
+    constexpr int TOP = 500, STEP = 50;
+    DrawnPage page(2480, 3508);
+    int y = TOP;
+    for (const int lines : {2, 1, 1, 4}) { // of text in a row
+        if (y > TOP)
+            page.fill({280, y - 3, 2200, y});
+        for (const int x : {300, 800, 1300, 1800})
+            page.text({x, y + 18, x + 300, y + 18 + STEP * (x == 800 || x == 1800 ? lines : 1)});
+        y += STEP * lines + 30;
+    }
+    for (const int x : {770, 1270, 1770})
+        page.fill({x, TOP, x + 4, y});
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->Table()->Cells().size() == 16);
+}
+
 TEST_CASE("text that is wrapped in two cells of a row begins no new row, nor does small print below large")
 {
     struct Case {

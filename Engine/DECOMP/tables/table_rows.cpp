@@ -183,7 +183,7 @@ private:
     }
 
     // The top of what lies below the last line, when that is much higher than any row between two; else -1. The lines part no
-    // rows there, nor above the first one.
+    // rows there, nor above the first one, unless upright lines part its cells.
     int find_open_row() const
     {
         constexpr int HIGHER = 2; // times
@@ -199,7 +199,8 @@ private:
         for (const CELL_INFO &cell : table_.Cells())
             if (cell.rect.bottom == bottom)
                 top = std::min(top, int(cell.rect.top));
-            else if (int &height = cell.rect.top || hasTopLine ? highest : head; height < Height(cell.rect))
+            else if (int &height = cell.rect.top || cell.rect.left || hasTopLine ? highest : head;
+                     height < Height(cell.rect))
                 height = Height(cell.rect);
         if (!highest)
             highest = head;
