@@ -95,11 +95,14 @@ int columns_of(const Block &b)
 // Nor does one grow over text that runs across its columns: where most of them stay, it was a part of the table.
 bool lost_columns(const Context &c, const std::vector<Block> &before)
 {
+    constexpr int MOST = 75; // of a hundred columns
+    const auto grew = [](const Block &b, const Block &now) {
+        return b.table && now.table && Contains(now.rect, b.rect) && !Contains(b.rect, now.rect);
+    };
     return std::any_of(before.begin(), before.end(), [&](const Block &b) {
-        return b.table && std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
-                   return now.table && Contains(now.rect, b.rect) && !Contains(b.rect, now.rect) &&
-                          4 * columns_of(now) < 3 * columns_of(b);
-               });
+        return std::any_of(c.blocks.begin(), c.blocks.begin() + c.blockCount, [&](const Block &now) {
+            return grew(b, now) && 100 * columns_of(now) < MOST * columns_of(b);
+        });
     });
 }
 
