@@ -451,6 +451,25 @@ TEST_CASE("a term of two lines is one where white parts the entries, and two whe
     }
 }
 
+TEST_CASE("words joined by an underscore are no terms with what they mean")
+{
+    for (const bool joined : {false, true}) {
+        CAPTURE(joined);
+        DrawnPage page(2480, 3508);
+        for (int line = 0; line < 12; ++line) {
+            const int y = 500 + 50 * line, end = 420 + line % 4 * 60;
+            page.text({300, y, end, y + 30});
+            if (joined)
+                page.fill({end, y + 33, 621, y + 36});
+            page.text({625, y, 1900 - line % 3 * 120, y + 30});
+        }
+        PageContext c(page);
+        FindPhrases(c);
+        FindTerms(c);
+        CHECK(c.areas.empty() == joined);
+    }
+}
+
 TEST_CASE("items with their prices are one list with the notes below them, and white parts it from the list beside it")
 {
     DrawnPage page(2480, 3508);

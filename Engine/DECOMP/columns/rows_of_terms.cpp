@@ -239,19 +239,30 @@ private:
         return !words_.any_in({term.left - height_, middle, term.left, middle + 1});
     }
 
+    // "hammer_window" is one word.
+    bool is_joined(const Line &line) const
+    {
+        constexpr int FILLED = 60; // of a hundred pixels; dots that lead to an explanation have white between them
+        const RECT &explanation = words_[line.first].rect;
+        const int bottom = std::max(line.term.bottom, explanation.bottom);
+        const RECT gap = {line.term.right, bottom - height_ / 2, explanation.left, bottom + height_ / 3};
+        return !Empty(gap) && 100 * DotsIn(c_, gap) > FILLED * Width(gap);
+    }
+
     // Ragged on the right, and no numbers, which count paragraphs; nor are figures explanations. Where all end far before these,
     // white alone tells.
     bool are_terms(const Section &section, int fewest) const
     {
         constexpr int WORD = 4; // heights of a letter
         Words terms, explanations;
-        int apart = 0, clear = 0, begun = 0;
+        int apart = 0, clear = 0, begun = 0, joined = 0;
         for (const Line &line : section.lines) {
             explanations.push_back(words_.line_behind(line.first, ends_).rect);
             if (Empty(line.term))
                 continue;
             terms.push_back(line.term);
             begun += begins_line(line.term);
+            joined += is_joined(line);
             apart += words_[line.first].rect.left - line.term.right > words_.wide();
             clear += spaces_in(line) > NO_SPACE;
         }
@@ -260,8 +271,9 @@ private:
                                  ? clear > 0 && stands_below_others(section) && !are_long(terms, explanations)
                                  : apart < count && 2 * clear >= count && !Column(terms).prose() &&
                                        HaveWidthsOfLabels(c_, Column(terms), Column(explanations));
-        return count >= fewest && isClear && 4 * begun >= 3 * count && Width(HullOf(terms)) >= WORD * height_ &&
-               !IsNumbers(c_, Column(explanations)) && !(end_together(terms) && end_together(explanations));
+        return count >= fewest && isClear && 2 * joined < count && 4 * begun >= 3 * count &&
+               Width(HullOf(terms)) >= WORD * height_ && !IsNumbers(c_, Column(explanations)) &&
+               !(end_together(terms) && end_together(explanations));
     }
 
     // Narrow columns of a newspaper, set even on both sides, may be as wide as terms are.
