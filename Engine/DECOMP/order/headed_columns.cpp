@@ -60,11 +60,12 @@ private:
     bool is_low(const RECT &r) const { return Height(r) <= fifth_; }
 
     // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box. Or a box
-    // stands below the line itself.
+    // stands below the line itself, which beside it is a heading of the next column.
     bool begins_near(const RECT &r) const
     {
-        return is_low(line_) && top_ - line_.bottom < fifth_ && r.top >= line_.bottom && r.top < top_ + fifth_ &&
-               (!is_low(r) || (r.top > top_ && heads_text(r)));
+        return is_low(line_) && top_ - line_.bottom < fifth_ && r.top < top_ + fifth_ &&
+               (r.top > top_ ? !is_low(r) || heads_text(r)
+                             : r.top >= line_.bottom && !is_low(r) && OverlapAcross(r, line_));
     }
 
     bool heads_text(const RECT &r) const
