@@ -872,6 +872,7 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
         {"ticked_price.png", "Milk 2 x 0.50 1.00"},
         {"light_type.png", "Queen Anne as a muse seen on a moor"}, // whose Q is as sparse as a tick
         {"false_stop.png", "TIME: 15346300"},                      // whose last 0 was taken for one and a full stop
+        {"broad_figures.png", "16 95"},                            // whose 9 and 5 were each read as two
         {"soft_stops.png", "It was built in 1950. They paid 23.60. Born in 1896. She died in 1934. We had 27."},
         {"low_capital.png", "clarify the configuration of the main Linux server pro-"},
         {"undotted.png", "Intangible assets 50,832 62,580"},

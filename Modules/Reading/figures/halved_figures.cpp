@@ -19,19 +19,22 @@ const Blob *common_ink(const PlacedLetter &first, const PlacedLetter &second, co
     return nullptr;
 }
 
+// A zero may have come out as one.
+bool is_figure_or_o(const PlacedLetter &letter) { return is_figure(letter) || is_any_of(letter, U"O"); }
+
 bool is_one_figure(const Box &box, const std::vector<PlacedLetter> &line, size_t first)
 {
     constexpr int READABLE = 12;      // pixels of a figure; in smaller print two may touch and be as narrow
-    constexpr float BROADEST = 0.75f; // of its height
+    constexpr float BROADEST = 0.75f; // of its height, but for a pixel
     constexpr int SPREAD = 8;         // a part of the width by which the others may be surpassed
     int broadest = 0;
     for (size_t i = 0; i < line.size(); ++i)
-        if (i != first && i != first + 1 && is_figure(line[i])) {
+        if (i != first && i != first + 1 && is_figure_or_o(line[i])) {
             if (line[i].box.width() > line[i].box.height()) // it has the ink of two: the letters were placed wrongly
                 return false;
             broadest = std::max(broadest, line[i].box.width());
         }
-    return box.height() >= READABLE && float(box.width()) <= BROADEST * float(box.height()) &&
+    return box.height() >= READABLE && float(box.width() - 1) <= BROADEST * float(box.height()) &&
            box.width() <= broadest + std::max(1, broadest / SPREAD);
 }
 
