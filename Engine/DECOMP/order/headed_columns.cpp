@@ -60,7 +60,7 @@ private:
     bool is_low(const RECT &r) const { return Height(r) <= fifth_; }
 
     // Below a single line close to its text, columns may begin a little lower: with the white over a heading or a box. Or a box
-    // stands below the line itself, which beside it is a heading of the next column.
+    // stands right below the line; what begins there beside it is another text of the next column.
     bool begins_near(const RECT &r) const
     {
         return is_low(line_) && top_ - line_.bottom < fifth_ && r.top < top_ + fifth_ &&

@@ -125,8 +125,7 @@ struct Edges {
     bool lie_beneath_print() const
     {
         constexpr int FEWEST = 12; // squares
-        constexpr int STEPS =
-            90; // of a hundred: where the light on a photographed page falls off, the shade has no edge
+        constexpr int STEPS = 90;  // of a hundred: light that falls off on a photographed page has no edges
         constexpr int MOST = 75;   // of a hundred: a drawing's edges are drawn
         constexpr int AROUND = 70; // of a hundred: photographs have other shades around each
         constexpr int LONG = 2 * PageGrounds::PER_INCH, HIGH = PageGrounds::PER_INCH / 2;

@@ -19,9 +19,6 @@ const Blob *common_ink(const PlacedLetter &first, const PlacedLetter &second, co
     return nullptr;
 }
 
-// A zero may have come out as one.
-bool is_figure_or_o(const PlacedLetter &letter) { return is_figure(letter) || is_any_of(letter, U"O"); }
-
 bool is_one_figure(const Box &box, const std::vector<PlacedLetter> &line, size_t first)
 {
     constexpr int READABLE = 12;      // pixels of a figure; in smaller print two may touch and be as narrow
@@ -29,7 +26,8 @@ bool is_one_figure(const Box &box, const std::vector<PlacedLetter> &line, size_t
     constexpr int SPREAD = 8;         // a part of the width by which the others may be surpassed
     int broadest = 0;
     for (size_t i = 0; i < line.size(); ++i)
-        if (i != first && i != first + 1 && is_figure_or_o(line[i])) {
+        if (i != first && i != first + 1 &&
+            (is_figure(line[i]) || is_any_of(line[i], U"O"))) { // a zero may come out as an O
             if (line[i].box.width() > line[i].box.height()) // it has the ink of two: the letters were placed wrongly
                 return false;
             broadest = std::max(broadest, line[i].box.width());
