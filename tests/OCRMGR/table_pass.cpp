@@ -229,6 +229,22 @@ TEST_CASE("the rows of a table are lines when the host makes text of it, and its
     CHECK(std::memcmp(after.data(), before.data(), before.size() * sizeof(LETTER)) == 0);
 }
 
+TEST_CASE("the rows of a table are lines when the host takes its cells away, or makes one of them")
+{
+    for (const auto change : {TableDeleteTableInfo, TableCreateTableInfo}) {
+        const PageWithTable page;
+        const int32_t table = zone_of_table(page);
+        REQUIRE(change(page, table) == ZOV_OK);
+        int lines = 0;
+        for (const LETTER &letter : page.letters())
+            if (letter.zone == table) {
+                REQUIRE(letter.cell == 0);
+                lines += (letter.ends & LETTER_END_LINE) != 0;
+            }
+        CHECK(lines == 6);
+    }
+}
+
 TEST_CASE("cells that a host joins in a zone that it has widened stay joined when this has its old place again")
 {
     const PageWithTable page;

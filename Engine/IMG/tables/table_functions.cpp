@@ -24,15 +24,21 @@ ZOVERR with_table(HIMG handle, PageUse use, int32_t zone, Work work)
     });
 }
 
-// The same for work that makes other cells of them. The text of a page that was read follows.
+// Runs work(page), which makes other cells of a table. The text of a page that was read follows.
 template <class Work>
-ZOVERR with_new_cells(HIMG handle, int32_t zone, Work work)
+ZOVERR with_text(HIMG handle, Work work)
 {
     return with_image(handle, PageUse::CHANGES, [=](CImage &image) {
-        const std::function<ZOVERR()> change = [=] { return with_table(handle, PageUse::CHANGES, zone, work); };
+        const std::function<ZOVERR()> change = [&] { return work(image); };
         const auto edit = later_room<ZOVERR(CImage &, const std::function<ZOVERR()> &)>("OcrEditZones");
         return edit ? edit(image, change) : change();
     });
+}
+
+template <class Work>
+ZOVERR with_new_cells(HIMG handle, int32_t zone, Work work)
+{
+    return with_text(handle, [=](CImage &) { return with_table(handle, PageUse::CHANGES, zone, work); });
 }
 
 RECT moved(const RECT &r, int32_t x, int32_t y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
@@ -52,12 +58,12 @@ ZOVERR make_table(CImage &image, int32_t zone, int32_t capacity)
 
 ZOVERR TableCreateTableInfo(HIMG image, int32_t zone)
 {
-    return with_image(image, PageUse::CHANGES, [=](CImage &page) { return make_table(page, zone, 32); });
+    return with_text(image, [=](CImage &page) { return make_table(page, zone, 32); });
 }
 
 ZOVERR TableDeleteTableInfo(HIMG image, int32_t zone)
 {
-    return with_image(image, PageUse::CHANGES, [=](CImage &page) { return answer(page.Attach(zone, nullptr)); });
+    return with_text(image, [=](CImage &page) { return answer(page.Attach(zone, nullptr)); });
 }
 
 ZOVERR TableGetCellNumber(HIMG image, int32_t zone, int32_t *count)
