@@ -262,6 +262,7 @@ TEST_CASE("the functions for hosts speak in page coordinates")
     CHECK(TableGetPointInfo(image, 0, 310, 150, 1, 1, &cell, &side) == ZOV_OK);
     CHECK(cell == 1);
     CHECK(TableGetPointInfo(image, 0, 310, 150, 1, 1, &cell, nullptr) == ZOV_NULL_POINTER);
+    CHECK(TableGetCellColor(image, 0, 1, nullptr) == ZOV_NULL_POINTER);
     CHECK(TableMoveBorder(image, 0, 0, 3, 290) == ZOV_OK);
     CHECK(TableMoveBorder(image, 0, 1, 3, 390) == ZOV_PARAMETER); // the frame
     CHECK(TableStartNextVSplitter(image, 0) == ZOV_OK);

@@ -97,6 +97,8 @@ ZOVERR TableSetCellColor(HIMG image, int32_t zone, int32_t cell, ZOV_COLOR color
 
 ZOVERR TableGetCellColor(HIMG image, int32_t zone, int32_t cell, ZOV_COLOR *color)
 {
+    if (const ZOVERR code = need(color))
+        return code;
     return with_table(image, PageUse::READS, zone,
                       [=](CTable &table, POINT) { return table.GetCellColor(cell, color); });
 }
