@@ -6,6 +6,7 @@
 #include <cstring>
 #include <iterator>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "API/answers.h"
@@ -50,6 +51,7 @@ constexpr SettingName KEYS[] = {{FILE_NAME, "Image Filename"},
                                 {DUPLEX, "Duplex"},
                                 {ERROR_LANGUAGE, "Scanner Error Language"},
                                 {PAPER_SOURCE, "Paper Source"}};
+constexpr std::string_view UTF8_MARK = "\xEF\xBB\xBF"; // some editors put it before the first line
 constexpr SettingName BRIGHTNESS_NAMES[] = {{ScanSettings::AUTOMATIC, "Auto"}};
 
 std::string line_of(Key key, const std::string &value)
@@ -334,6 +336,6 @@ ZOVERR ZovLoadSettings(const char *file)
         std::string text;
         if (read_whole_file(file, text))
             return ZOV_FILE_OPEN;
-        return load_settings(text);
+        return load_settings(text.starts_with(UTF8_MARK) ? text.substr(UTF8_MARK.size()) : text);
     });
 }

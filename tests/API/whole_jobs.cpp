@@ -104,7 +104,8 @@ TEST_CASE("settings come back from a file, whatever else stands in it")
         const char *text;
         ZOVERR answer;
         int32_t threshold;
-    } cases[] = {{"[Img]\nThreshold = 5\n[Imf]\nNo Such Key = 1\n[Img]\nThreshold = 6\n", ZOV_UNKNOWN_KEY, 6},
+    } cases[] = {{"\xEF\xBB\xBF; as some editors save it\r\n[Img]\r\nThreshold = 4\r\n", ZOV_OK, 4},
+                 {"[Img]\nThreshold = 5\n[Imf]\nNo Such Key = 1\n[Img]\nThreshold = 6\n", ZOV_UNKNOWN_KEY, 6},
                  {"[Img]\n\nThreshold = 5\n\n\nThreshold = 9\n", ZOV_OK, 9},
                  {"; x\n[Img]\r\nThreshold = 7\r\n\r\n[Img]\r\nThreshold = 8\r\n", ZOV_OK, 7},
                  {"nothing of use", ZOV_OK, 7},
