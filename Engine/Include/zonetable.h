@@ -43,7 +43,8 @@ ZOVAPI ZOVERR TableSplitCells(HIMG image, int32_t zone, int32_t vertical, int32_
 /* The cell at a point, and the side that lies within the tolerance, or 0. */
 ZOVAPI ZOVERR TableGetPointInfo(HIMG image, int32_t zone, int32_t x, int32_t y, int32_t toleranceX,
                                 int32_t toleranceY, int32_t *cell, int32_t *side);
-/* Where the border line lies, how far it reaches, and between which positions MoveBorder may take it. */
+/* Where the border line lies, how far it reaches, and between which positions MoveBorder may take it. Cells keep their
+ * numbers while a border is moved. Sort them once it has its place: letters know them by that order. */
 ZOVAPI ZOVERR TableDragBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t *position,
                               int32_t *start, int32_t *end, int32_t *minimum, int32_t *maximum);
 ZOVAPI ZOVERR TableMoveBorder(HIMG image, int32_t zone, int32_t cell, int32_t side, int32_t position);
