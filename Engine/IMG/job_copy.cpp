@@ -106,6 +106,8 @@ struct JobCopy {
         copy.Attach(letters, count);
         copy.AttachPdfInfo(&image);
         places.lead(copy);
+        if (turn)
+            settle_letters(copy);
         if (!image.Attach(copy))
             return failure();
         move_twin(copy, image);

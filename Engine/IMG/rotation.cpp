@@ -11,6 +11,7 @@
 #include "IMG/page_memory.h"
 #include "IMG/shared_bitmap.h"
 #include "IMG/text_layer.h"
+#include "rects.h"
 #include "zovcore.h"
 
 void CImage::RotateZones(int32_t rotation)
@@ -67,6 +68,29 @@ void turn_letters(CImage &image, int32_t rotation)
     }
 }
 
+void settle_letters(CImage &page)
+{
+    int32_t count = 0;
+    LETTER *const letters = page.GetText(&count), *const end = letters + count;
+    for (LETTER *first = letters, *next; first != end; first = next) {
+        RECT word{};
+        next = first;
+        do {
+            word = Hull(word, {next->left, next->top, next->left + next->width, next->top + next->height});
+        } while (++next != end && !next->spaces && !(next[-1].ends & LETTER_END_LINE) && next->zone == first->zone);
+        const CTable *const table = first->zone < page.ZoneCount() ? page.GetTableInfo(first->zone) : nullptr;
+        if (!table)
+            continue;
+        const RECT &zone = page.Zone(first->zone).rect;
+        const int32_t x = (word.left + word.right) / 2 - zone.left, y = (word.top + word.bottom) / 2 - zone.top;
+        const auto cell = std::ranges::find_if(table->Cells(), [&](const CELL_INFO &cell) {
+            return Contains(cell.rect, {x, y, x, y});
+        });
+        if (cell != table->Cells().end())
+            std::for_each(first, next, [&](LETTER &letter) { letter.cell = uint16_t(cell - table->Cells().begin()); });
+    }
+}
+
 namespace {
 
 bool turn_down(CImage &image)
@@ -77,6 +101,7 @@ bool turn_down(CImage &image)
         image.SetRotation(2);
         image.RotateZones(IMG_ROTATE_DOWN);
         turn_letters(image, IMG_ROTATE_DOWN);
+        settle_letters(image);
     }
     image.SetPdfInfo(nullptr);
     return turned;
@@ -93,6 +118,7 @@ bool turn_sideways(CImage &image, int32_t rotation)
         return false;
     image.RotateZones(rotation);
     turn_letters(image, rotation);
+    settle_letters(image);
     if (rotation == IMG_ROTATE_RIGHT) {
         ZovTrace(TRACE_LINE, " - ImageRotate(RIGHT)\n");
         image.SetRotation(1);

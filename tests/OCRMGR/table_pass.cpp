@@ -6,6 +6,7 @@
 #include "imgapi.h"
 #include "ocr.h"
 #include "page.h"
+#include "rects.h"
 #include "zonetable.h"
 
 namespace {
@@ -282,6 +283,30 @@ TEST_CASE("text that was read goes into the cells that a host makes of a table")
     for (int32_t i = 0; i < count; ++i)
         if (now[i].zone == table)
             REQUIRE(now[i].cell == (now[i].left >= right.rect.left));
+}
+
+TEST_CASE("text stays in its cells when the page is turned after it was read")
+{
+    const PageWithTable page;
+    const int32_t table = zone_of_table(page);
+    const auto prepare = [](HIMG image, int32_t rotation) {
+        ZovSetImgRotation(rotation);
+        const ZOVERR code = ZovPreprocessImg(image);
+        ZovSetImgRotation(IMG_ROTATE_AUTO);
+        return code;
+    };
+    for (const auto turn : {ZovRotateImg, +prepare})
+        for (const int32_t rotation : {IMG_ROTATE_RIGHT, IMG_ROTATE_DOWN}) {
+            REQUIRE(turn(page, rotation) == ZOV_OK);
+            for (const LETTER &letter : page.letters()) {
+                CELL_INFO cell{};
+                if (letter.zone != table)
+                    continue;
+                REQUIRE(TableGetCellInfo(page, table, letter.cell, &cell) == ZOV_OK);
+                const int32_t x = letter.left + letter.width / 2, y = letter.top + letter.height / 2;
+                REQUIRE(Contains(cell.rect, {x, y, x, y}));
+            }
+        }
 }
 
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
