@@ -139,6 +139,20 @@ TEST_CASE("the zones of a form follow its print")
     }
 }
 
+TEST_CASE("zones that were found on one copy, without any white around them, follow their print on others")
+{
+    Form form = draw_form(false);
+    for (RECT &zone : form.zones)
+        zone = with_margin(zone, -MARGIN);
+    for (const POINT offset : {POINT{0, 0}, POINT{12, -9}, POINT{-35, 20}}) {
+        CAPTURE(offset.x);
+        const auto page = copy_of(form, offset.x, offset.y, true);
+        CHECK(ImgAutoZonePosition(page.get()) == (offset.x ? ZOV_OK : ZOV_IMG_NOTHING_FOUND));
+        CHECK(std::abs(page->Zone(0).rect.left - form.zones[0].left - offset.x) <= 1);
+        CHECK(std::abs(page->Zone(0).rect.top - form.zones[0].top - offset.y) <= 1);
+    }
+}
+
 TEST_CASE("zones drawn around frames follow them; others stay where they are")
 {
     constexpr int FRAMES = 6, DX = -17, DY = 12;

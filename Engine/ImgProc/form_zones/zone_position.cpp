@@ -86,6 +86,9 @@ bool is_framed(const BitmapView &page, const RECT &zone)
 
 // What the zones of a page, and the lines in their tables, say to every offset.
 struct Votes {
+    // Zones that were found, not drawn, end where their print does, and that of a copy may be a little larger.
+    static constexpr int CLOSE = 4; // pixels
+
     Votes(CImage &page, const BitmapView &pixels)
     {
         const Print print(pixels);
@@ -94,9 +97,10 @@ struct Votes {
             const RECT zone = Intersect(page.Zone(i).rect, {0, 0, pixels.width, pixels.height});
             if (Empty(zone))
                 continue;
-            const ZoneFit fit(print, zone);
+            const ZoneFit fit(print, Widened(zone, CLOSE));
             ofZones.add(fit.free);
             ofZones.add(fit.around);
+            ofSides.add(ZoneFit(print, zone).free);
             zones.push_back(zone);
             free.push_back(fit.free);
             if (CTable *const table = page.GetTableInfo(i))
@@ -106,6 +110,7 @@ struct Votes {
     }
 
     OffsetVotes ofZones, ofTables;
+    OffsetVotes ofSides;         // which of these leave the sides themselves free, as those of drawn zones are
     std::vector<RECT> zones;     // what of them lies on the page
     std::vector<OffsetSet> free; // of each of these
 };
@@ -119,7 +124,7 @@ POINT find_offset(CImage &page)
     const std::vector<RECT> &zones = votes.zones;
     if (zones.empty())
         return NONE;
-    const OffsetSet fitting = votes.ofZones.leaders(offsets_on_page(zones, page.Size()));
+    const OffsetSet fitting = votes.ofSides.leaders(votes.ofZones.leaders(offsets_on_page(zones, page.Size())));
     const OffsetSet best = votes.ofTables.leaders(fitting);
     const std::vector<POINT> place = fitting.points();
     if (best.holds(NONE) || fall_apart(place, &POINT::x) || fall_apart(place, &POINT::y))
