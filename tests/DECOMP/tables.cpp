@@ -908,6 +908,32 @@ TEST_CASE("the sums of a bill are rows below its last line, also where its head 
     CHECK(rows == 1 + ITEMS + SUMS);
 }
 
+TEST_CASE("rows that stand between the head and the first line of a sheet are no part of the head")
+{
+    constexpr int ROWS = 10, TOP = 500, STEP = 72;
+    for (const int first : {2, 3}) { // rows above the line
+        CAPTURE(first);
+        DrawnPage page(2480, 3508);
+        for (int row = 0; row < ROWS; ++row) {
+            const int y = TOP + row * STEP;
+            page.text({300, y, 560 + row % 3 * 60, y + 30});
+            for (const int right : {1400, 1700, 2100})
+                if (row)
+                    draw_figures(page, right, y);
+                else
+                    page.text({right - 150, y, right, y + 30});
+            if (row == first || row == ROWS - 1) // above sums
+                page.fill({280, y - 22, 2120, y - 19});
+        }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *sheet = only_table(page.image);
+        REQUIRE(sheet);
+        int32_t rows = 0;
+        sheet->Table()->GetNumRows(rows);
+        CHECK(rows == ROWS);
+    }
+}
+
 TEST_CASE("a last row of several lines stays one below the last line, where upright lines part its cells")
 {
     constexpr int TOP = 500, STEP = 50;

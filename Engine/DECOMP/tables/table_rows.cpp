@@ -343,21 +343,23 @@ private:
         int32_t y = 0;
         table_.StartNextHSplitter();
         return table_.GetNextHSplitter(y) == ZOV_OK && HIGHEST * y < Height(b_.rect) &&
-                       !has_figures_above(b_.rect.top + y)
+                       !has_figures_above(b_.rect.top + y, 1)
                    ? b_.rect.top + y
                    : 0;
     }
 
-    // Names, and figures below each other beside them.
-    bool has_figures_above(int y) const
+    // Names, and figures below each other beside them. Each column may begin with lines of its head.
+    bool has_figures_above(int y, int heads = 0) const
     {
         Words above;
         std::copy_if(words_.begin(), words_.end(), std::back_inserter(above),
                      [y](const RECT &word) { return word.bottom <= y; });
         bool names = false, figures = false;
         for (const Column &column : columns_of(std::move(above)))
-            if (column.count() > 1)
-                (IsNumbers(c_, column) ? figures : names) = true;
+            if (column.count() > 1) {
+                const Column rows(Words(column.lines.begin() + heads, column.lines.end()));
+                (IsNumbers(c_, rows) ? figures : names) = true;
+            }
         return names && figures;
     }
 
