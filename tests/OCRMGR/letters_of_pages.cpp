@@ -1029,6 +1029,28 @@ TEST_CASE("the digits of a till are one number, however far apart")
     CHECK(page.text() == "15.21");
 }
 
+TEST_CASE("heads and names in the cells of a table are read as they are printed")
+{
+    const std::vector<std::vector<std::u32string>> rows = {{U"Account", U"Spring", U"Summer"},
+                                                           {U"Insurance", U"44,951", U"11,597"},
+                                                           {U"Income", U"82,417", U"64,153"},
+                                                           {U"Wages", U"95,810", U"50,714"},
+                                                           {U"Heating", U"71,342", U"28,601"}};
+    Sheet sheet(1800, 600, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    std::string expected;
+    for (size_t row = 0; row < rows.size(); ++row)
+        for (size_t column = 0; column < rows[row].size(); ++column) {
+            sheet.move(100 + int(column) * 600, 100 + int(row) * 75);
+            sheet.write(rows[row][column]);
+            expected += ascii(rows[row][column]) + ' ';
+        }
+    Page page(sheet);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() + ' ' == expected);
+}
+
 TEST_CASE("in a zone for digits they keep their places, whatever stands beside them")
 {
     for (const std::string font : {"P052-Roman.otf", "NimbusSans-Regular.otf"}) {

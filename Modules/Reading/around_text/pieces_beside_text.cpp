@@ -69,7 +69,7 @@ void drop_pieces_of_sides(const Ink &ink, const std::vector<TableCell> &cells, i
         const auto has_neighbour = [&, all = line.blobs](const Box &box) {
             return std::ranges::any_of(all, [&](uint32_t other) {
                 const int gap = ink.blobs[other].box.left - box.right;
-                return gap > 0 && 3 * gap < tallest.height();
+                return gap > 0 && 2 * gap < tallest.height();
             });
         };
         std::erase_if(line.blobs, [&](uint32_t blob) {
