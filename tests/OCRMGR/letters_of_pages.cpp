@@ -1031,7 +1031,7 @@ TEST_CASE("the digits of a till are one number, however far apart")
 
 TEST_CASE("heads and names in the cells of a table are read as they are printed")
 {
-    const std::vector<std::vector<std::u32string>> rows = {{U"Account", U"Spring", U"Summer"},
+    const std::vector<std::vector<std::u32string>> rows = {{U"Account", U"Q1", U"Q2"},
                                                            {U"Insurance", U"44,951", U"11,597"},
                                                            {U"Income", U"82,417", U"64,153"},
                                                            {U"Wages", U"95,810", U"50,714"},

@@ -33,6 +33,7 @@ struct Print {
     char sign;                       // of COMPARED
     char last, next;                 // signs beside it in its word; 0 none, or another character
     bool inNumber;                   // its word has two figures and no letter
+    bool endsPair;                   // its word is a capital and this stroke
     bool isSure;                     // no letter by itself, and not doubtful
     std::optional<PrintShape> shape; // once it is needed
 };
@@ -54,11 +55,15 @@ public:
             for (end = first; end < line.size() && (end == first || !line[end].startsWord); ++end)
                 word += sign_of(line[end]);
             const bool isNumber = std::ranges::count_if(word, is_digit) > 1 && std::ranges::none_of(word, is_letter);
+            const bool isPair = word.size() == 2 && is_capital(word[0]);
+            if (isPair && is_digit(word[1]) && word[1] != '1')
+                numbered_ += word[0];
             for (size_t i = 0; i < word.size(); ++i)
                 if (const Box &box = line[first + i].box;
                     word[i] && box.height() >= LEAST_HEIGHT && common(box, all) == box)
                     prints_.push_back({&line[first + i], word[i], i > 0 ? word[i - 1] : '\0',
                                        i + 1 < word.size() ? word[i + 1] : '\0', isNumber,
+                                       isPair && i == 1 && is_stroke(word[1]),
                                        word.size() > 1 && !is_doubtful(line[first + i], word[i]), std::nullopt});
         }
     }
@@ -67,7 +72,9 @@ public:
     {
         std::vector<std::pair<ReadLetter *, char>> changes;
         for (Print &print : prints_)
-            if (is_doubtful(*print.letter, print.sign))
+            print.isSure &= !may_be_numbered(print);
+        for (Print &print : prints_)
+            if (may_be_numbered(print) || is_doubtful(*print.letter, print.sign))
                 if (const char sign = right_sign(print); sign != print.sign)
                     changes.emplace_back(print.letter, sign);
         for (const auto &[letter, sign] : changes)
@@ -79,6 +86,12 @@ private:
     {
         const auto found = std::ranges::lower_bound(codes_, letter.code, {}, &std::pair<uint16_t, char>::first);
         return found != codes_.end() && found->first == letter.code ? found->second : '\0';
+    }
+
+    // "Q1" comes out as "Ql", and lists hold most pairs of letters. Beside a Q2 it is doubtful all the same.
+    bool may_be_numbered(const Print &print) const
+    {
+        return print.endsPair && numbered_.find(print.last) != numbered_.npos;
     }
 
     const PrintShape &shape_of(Print &print)
@@ -93,6 +106,7 @@ private:
     const Bitmap &bits_;
     std::vector<std::pair<uint16_t, char>> codes_;
     std::vector<Print> prints_;
+    std::string numbered_; // capitals that stand before a figure, as in Q2
 };
 
 // Small capitals look like small letters.
