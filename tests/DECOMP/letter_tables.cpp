@@ -105,6 +105,13 @@ TEST_CASE("what is a table and what is not")
     for (const Case &k : {
              Case{"prose", "1", [](TypedPage &p) { type_prose(p, 200, 40); }},
              Case{"a table alone on the page", "t6x4", [](TypedPage &p) { type_table(p, 700); }},
+             Case{"sums below the last row, each with its label", "t9x4",
+                  [](TypedPage &p) {
+                      type_table(p, 700);
+                      type_row(p, 1060, {"Net", "92"}, 0, 1200);
+                      type_row(p, 1120, {"VAT", "17"}, 0, 1200);
+                      type_row(p, 1180, {"Total", "109"}, 0, 1200);
+                  }},
              Case{"letters of unknown size", "t6x4",
                   [](TypedPage &p) {
                       type_table(p, 700);

@@ -81,8 +81,10 @@ private:
     {
         const int y = std::clamp(line.middle - line.size / 2, draft_.area.top, draft_.area.bottom - 1);
         int cell = -1, cells = 0, numbers = 0, score = 0, count = 0;
+        bool endsWithNumber = false;
         const auto end_cell = [&] {
-            numbers += count > 0 && score <= count;
+            endsWithNumber = count > 0 && score <= count;
+            numbers += endsWithNumber;
             score = count = 0;
         };
         for (const int i : pieces)
@@ -99,7 +101,8 @@ private:
         end_cell();
         const int first = draft_.cell_at(line.left, y);
         line.label = !draft_.numbers || (cells == 1 && numbers == 0);
-        line.goesOn = numbers < 2 && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
+        const bool isSum = numbers > 1 || (cells == 2 && endsWithNumber); // "Total 44.50"
+        line.goesOn = !isSum && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
     }
 
     // A name may stand halfway down the lines of the cells beside it, and then it is nearer to the first of them than lines are to
