@@ -110,6 +110,14 @@ TEST_CASE("Asian pages are found, read and written")
         }
         CHECK(at + 1 >= text.size());
     }
+    // Blank pages leave it alone, and begin none.
+    Page blank(set({}, false), true);
+    const std::string before = mode.written();
+    CHECK(ZovRecognize(blank, mode.document.c_str()) == ZOV_OCR_NO_ZONES);
+    CHECK(mode.written() == before);
+    std::filesystem::remove(mode.document);
+    CHECK(ZovRecognize(blank, mode.document.c_str()) == ZOV_OCR_NO_ZONES);
+    CHECK_FALSE(std::filesystem::exists(mode.document));
     // Documents in memory grow as well.
     OcrAsnSetSettings(0, 0, 0, 0);
     for (int time = 0; time < 2; ++time)

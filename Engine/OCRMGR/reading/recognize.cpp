@@ -315,7 +315,8 @@ ZOVERR recognize_page(CImage &image, const char *resultFile, STATISTIC &statisti
     OcrReleaseLetters(image.Handle());
     if (image.ZoneCount() == 0)
         if (const ZOVERR code = ZoneLocate(image.Handle(), nullptr)) {
-            const bool isBlank = code == ZOV_OCR_NO_ZONES && wants_result_file(resultFile);
+            const bool isBlank = code == ZOV_OCR_NO_ZONES && wants_result_file(resultFile) &&
+                                 manager().engineMode != MODE_ASIAN; // whose document is no result file
             const ZOVERR written = isBlank ? write_blank_page(image, resultFile) : ZOV_OK;
             return record(written != ZOV_OK ? written : code);
         }
