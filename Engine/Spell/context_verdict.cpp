@@ -9,7 +9,7 @@ namespace spell {
 
 SplitWord split(std::u16string_view word)
 {
-    auto isText = [](char16_t letter) { return letter == UNREAD || !ChrUIsPunct(letter); };
+    auto isText = [](char16_t letter) { return !is_around_words(U2I(letter)); };
     auto first = std::find_if(word.begin(), word.end(), isText);
     auto last = std::find_if(word.rbegin(), std::make_reverse_iterator(first), isText).base();
     return {{word.begin(), first}, {first, last}, {last, word.end()}};

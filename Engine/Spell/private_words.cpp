@@ -50,6 +50,11 @@ std::vector<Codes> lines_of(const std::string &bytes)
 
 } // namespace
 
+bool is_around_words(uint16_t code)
+{
+    return code != CHR_REJECTED && (ChrIsPunct(code) || code == U2I(u'«') || code == U2I(u'»'));
+}
+
 ZOVERR PrivateWords::load(const std::string &file)
 {
     clear();
@@ -88,9 +93,8 @@ std::vector<Codes>::const_iterator PrivateWords::place_of(const Codes &word) con
 
 ZOVERR PrivateWords::add(Codes word)
 {
-    auto isPunctuation = [](uint16_t code) { return ChrIsPunct(code) != 0; };
-    word.erase(word.begin(), std::find_if_not(word.begin(), word.end(), isPunctuation));
-    word.erase(std::find_if_not(word.rbegin(), word.rend(), isPunctuation).base(), word.end());
+    word.erase(word.begin(), std::find_if_not(word.begin(), word.end(), is_around_words));
+    word.erase(std::find_if_not(word.rbegin(), word.rend(), is_around_words).base(), word.end());
     if (word.empty() || word.size() > LONGEST_ADDED || !make_small(word))
         return ZOV_SPELL_WORD_REFUSED;
     auto place = place_of(word);

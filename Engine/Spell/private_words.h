@@ -13,6 +13,9 @@ namespace spell {
 
 using Codes = std::vector<uint16_t>;
 
+// What may stand around a word: guillemets, too, which are signs elsewhere.
+bool is_around_words(uint16_t code);
+
 class PrivateWords {
 public:
     // Without a name, and on any failure, there are no words afterwards.

@@ -105,7 +105,7 @@ TEST_CASE("A context judges words by its language, its private words and its sec
     } const cases[] = {
         {u"house", 1, CHK_FOUND}, {u"(house)", 1, CHK_FOUND},         {u"housse", 0, CHK_NOT_FOUND},
         {u"...", 1, CHK_FOUND},   {u"QVKIT", 1, CHK_NOT_FOUND},       {u"kx42", 0, CHK_FOUND},
-        {u"XY-7", 0, CHK_FOUND},  {u"hou\xFFFDse", 0, CHK_NOT_FOUND},
+        {u"XY-7", 0, CHK_FOUND},  {u"hou\xFFFDse", 0, CHK_NOT_FOUND}, {u"«house»", 1, CHK_FOUND},
     };
     for (const auto &test : cases) {
         const Codes word = codes(test.word);
