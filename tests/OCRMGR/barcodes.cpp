@@ -172,12 +172,13 @@ TEST_CASE("codes and print on one page: each zone has its own")
     Page page(sheet);
     add_zone(page, {0, 0, 1590, 250}, FM_OMNIFONT);
     add_zone(page, {20, 260, 1580, 500}, FM_BARCODE);
+    add_zone(page, {20, 550, 20, 550}, FM_BARCODE2D); // a click is a zone, too
     add_zone(page, {20, 550, 800, 900}, FM_BARCODE2D);
     CHECK(ZovRecognize(page, ".") == ZOV_OK);
-    std::string texts[3];
+    std::string texts[4];
     int ends = 0;
     for (const LETTER &letter : page.letters()) {
-        REQUIRE(letter.zone < 3);
+        REQUIRE(letter.zone < 4);
         texts[letter.zone] += char(letter.code);
         ends += letter.zone == 1 && letter.ends & LETTER_END_LINE;
         if (letter.zone == 1 && letter.code == 'F')
@@ -186,11 +187,11 @@ TEST_CASE("codes and print on one page: each zone has its own")
     CHECK(texts[0] == "Deliverynoteforthequickbrownfox");
     CHECK(texts[1] == "FOX1DOG2");
     CHECK(ends == 2);
-    CHECK(texts[2] == "The lazy dog");
+    CHECK(texts[3] == "The lazy dog");
 
     const std::string text = page.text();
     CImage &image = *CImage::CheckHandle(page);
-    for (const auto &[zone, module] : {std::pair(1, RM_BAR), std::pair(2, RM_SEA)}) { // the engine says what they hold
+    for (const auto &[zone, module] : {std::pair(1, RM_BAR), std::pair(3, RM_SEA)}) { // the engine says what they hold
         image.SetZoneFM(zone, FM_DEFAULT);
         image.SetZoneRM(zone, module);
     }

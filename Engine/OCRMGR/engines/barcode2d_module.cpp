@@ -142,6 +142,8 @@ ZOVERR O2DBar::Recognize(HIMG handle, STATISTIC *statistics, ENGINE_LETTER_FN co
         stop_point();
         const RECT rect{int32_t(zone.rect.left * factor), int32_t(zone.rect.top * factor),
                         int32_t(zone.rect.right * factor), int32_t(zone.rect.bottom * factor)};
+        if (rect.left >= rect.right || rect.top >= rect.bottom)
+            continue;
         if (ZOVERR code = read_zone({work.name(), *image, rect, uint16_t(i)}, counts, collect))
             return code;
     }
