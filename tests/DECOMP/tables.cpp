@@ -431,6 +431,39 @@ TEST_CASE("a table of figures has its names and the currency of its amounts, als
     CHECK(tables[0].right == 1664);
 }
 
+TEST_CASE("the sign of a currency is in the cell of its figure, before or behind it")
+{
+    constexpr int FIGURE = 94, SPACE = 14, SIGN = 18;
+    for (const bool behind : {true, false}) {
+        CAPTURE(behind);
+        DrawnPage page(2480, 3508);
+        const int ends[] = {1200, 1800};
+        page.text({300, 540, 500, 570});
+        for (const int end : ends)
+            page.text({end - 120, 540, end, 570});
+        page.fill({300, 590, 1840, 594});
+        for (int y = 620; y < 1000; y += 60) {
+            page.text({300, y, 560, y + 30});
+            for (const int end : ends) {
+                draw_amount(page, end, y);
+                const int sign = behind ? end + SPACE : end - FIGURE - SPACE - SIGN;
+                page.frame({sign, y, sign + SIGN, y + 30}, 4);
+            }
+        }
+        REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+        const CZone *table = only_table(page.image);
+        REQUIRE(table);
+        int32_t columns = 0;
+        table->Table()->GetNumColumns(columns);
+        CHECK(columns == 3);
+        for (const CELL_INFO &cell : table->Table()->Cells())
+            for (const int end : ends) {
+                const int edge = table->rect.left + cell.rect.left;
+                CHECK((edge < end - FIGURE - SPACE - SIGN || edge > end + SPACE + SIGN));
+            }
+    }
+}
+
 TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
 {
     constexpr size_t ENTRIES = 6;

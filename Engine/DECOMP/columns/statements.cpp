@@ -256,6 +256,13 @@ private:
         return marks.size() == 1 && 2 * Height(word) > digit_;
     }
 
+    // "10,79 €": a space behind its figure, and farther from the next one. So does the B of "Office B" stand behind its name.
+    bool closes_word(const RECT &word, const RECT &sign, const RECT &next) const
+    {
+        const int space = sign.left - word.right;
+        return space < digit_ && 2 * space < next.left - sign.right && !is_sign(word);
+    }
+
     // Names may run on over it, figures never.
     std::vector<Span> white_between(const Words &words, int least) const
     {
@@ -294,9 +301,18 @@ private:
     {
         const int least = height_ / 2;
         Words figures, signs;
-        for (size_t r = first_; r < end_; ++r)
-            for (const RECT &word : rows_[r].words)
-                (word.left > figures_ - height_ && is_sign(word) ? signs : figures).push_back(word);
+        for (size_t r = first_; r < end_; ++r) {
+            const Words &words = rows_[r].words;
+            for (size_t w = 0; w < words.size(); ++w)
+                if (words[w].left <= figures_ - height_ || !is_sign(words[w])) {
+                    figures.push_back(words[w]);
+                } else if (w && w + 1 < words.size() && closes_word(words[w - 1], words[w], words[w + 1])) {
+                    figures.back() = Hull(figures.back(), words[w]);
+                    hasSigns_ = true;
+                } else {
+                    signs.push_back(words[w]);
+                }
+        }
         std::vector<Span> gaps = white_between(figures, least);
         if (const auto digits = std::partition(signs.begin(), signs.end(),
                                                [&](const RECT &sign) { return !has_own_name(sign, gaps, head); });
