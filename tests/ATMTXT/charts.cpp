@@ -208,6 +208,25 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{780, 500, 1660, 950}},
          {{760, 480, 1690, 970}}},
+        {"the emblem of a letter above its number and date",
+         [](Sheet &s) {
+             s.paint({1900, 260, 2140, 430}, [](int x, int y) {
+                 const int dy = (y - 85) * (y - 85);
+                 return (x - 85) * (x - 85) + dy < 7200 ? 150 : (x - 155) * (x - 155) + dy < 7200 ? 180 : 245;
+             });
+             s.zones.push_back(zone({1900, 260, 2140, 430}, 1, 'g'));
+             s.zones.push_back(zone({1560, 530, 2160, 710}, 2, 't'));
+             s.cells = {{1560, 530, 1930, 710}, {1930, 530, 2160, 710}};
+             int y = 540;
+             for (const auto &[name, value] :
+                  {std::pair{"Invoice:", "24905"}, {"Date:", "17.09.20"}, {"Customer:", "473"}}) {
+                 s.text.line(2, 1565, y, name);
+                 s.text.line(2, 1940, y, value);
+                 y += 70;
+             }
+         },
+         {},
+         {}},
         {"equal marks of a list",
          [](Sheet &s) {
              for (const int y : {500, 700, 900}) {

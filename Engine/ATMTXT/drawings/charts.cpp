@@ -128,7 +128,7 @@ Charts::Drawn Charts::drawn_in(const RECT &block, const RECT &core) const
 
 bool Charts::is_chart(const RECT &block, const std::vector<RECT> &drawings, bool isDrawing) const
 {
-    constexpr int MOST_OF_PAGE = 75, ALL = 80, LEAST = 12, HALF = 50; // per cent
+    constexpr int MOST_OF_PAGE = 75, ALL = 80, LEAST = 12, QUARTER = 25, HALF = 50; // per cent
     constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;
     constexpr int LEAST_SHARE = 4; // of an inch
     const RECT sheet{0, 0, page_.size.cx, page_.size.cy};
@@ -154,10 +154,10 @@ bool Charts::is_chart(const RECT &block, const std::vector<RECT> &drawings, bool
     if (!fills(core, LEAST, block) ||            // the emblem of a letter, between addresses
         3 * names.unread > 2 * names.beside + 1) // handwriting
         return false;
-    if (names.apart >= FEWEST_NAMES)
-        return true;
-    // Fewer names may be a caption or an address, unless numbers or a legend are among them.
     const Drawn drawn = drawn_in(block, core);
+    if (names.apart >= FEWEST_NAMES)
+        return fills(drawn.rect, QUARTER, block); // else the emblem of an invoice, above its number and date
+    // Fewer names may be a caption or an address, unless numbers or a legend are among them.
     const bool hasNames =
         names.apart >= FEWEST_NAMES - 1 || names.numbers > 0 || names_.have_legend(block, core, pictures_);
     return (hasNames && fills(drawn.rect, HALF, block)) ||
