@@ -190,12 +190,16 @@ private:
     bool lies_on_paper(const RECT &rect, int ground) const
     {
         constexpr int FEW = 5, HALF = 50, MOST = 70, DARKEST = 0, LIGHTEST = 255; // per cent; levels
+        constexpr int NEAR = 2, FAR = 4;                                          // steps
         const int above = ground + 2 * reach(ground), below = ground - 2 * reach(ground);
         int onPaper = 0, besideDarker = 0, sharp = 0, soft = 0;
-        for (const RECT &side : sides(Widened(rect, 4 * step_))) {
-            const RECT beyond = Intersect(side, all_);
+        const std::array<RECT, 4> near = sides(Widened(rect, NEAR * step_)), far = sides(Widened(rect, FAR * step_));
+        for (size_t side = 0; side < far.size(); ++side) {
+            RECT beyond = Intersect(far[side], all_);
             if (Empty(beyond))
                 continue;
+            if (share(beyond, below, above) >= MOST) // the next field of a form, behind a little paper
+                beyond = Intersect(near[side], all_);
             ++(share(beyond, below, above) < FEW ? sharp : soft);
             if (share(beyond, above + 1, LIGHTEST) >= MOST)
                 ++onPaper;

@@ -620,7 +620,9 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
         int paper, ground, print, fall; // grey levels, the last from the page's left side to its right
         int desk;                       // to be seen around the page, pixels
         bool shaded;
+        int gap = 0; // to the next fields of a form, pixels
     } cases[] = {{"pale", 246, 231, 20, 0, 0, true},
+                 {"a field between others of a form", 246, 210, 20, 0, 0, true, 12},
                  {"dark", 246, 40, 230, 0, 0, true},
                  {"white print on grey", 246, 150, 240, 0, 0, true},
                  {"black print on the same", 246, 150, 20, 0, 0, true},
@@ -641,7 +643,9 @@ TEST_CASE("the shades that text stands on are found, but no light that falls off
             const BitmapLock lock(&pixels);
             for (int y = 0; y < 1200; ++y) {
                 for (int x = 0; x < 2400; ++x) {
-                    const bool inBar = x >= bar.left && x < bar.right && y >= bar.top && y < bar.bottom;
+                    const auto lies_in = [x, y](const RECT &r) { return Contains(r, {x, y, x + 1, y + 1}); };
+                    const bool inBar =
+                        lies_in(bar) || (c.gap && lies_in({bar.left, 200, 1600, 500}) && !lies_in(Widened(bar, c.gap)));
                     const bool stroke = y >= 330 && y < 360 && x >= 340 && x < 500 && x % 10 < 4;
                     const bool onDesk = std::min({x, y, 2399 - x, 1199 - y}) < c.desk;
                     const int level = stroke ? c.print : inBar ? c.ground : onDesk ? 70 : c.paper;
