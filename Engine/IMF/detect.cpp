@@ -13,6 +13,7 @@
 #include "IMF/formats.h"
 #include "IMF/single_engine.h"
 #include "IMF/tiff_directory.h"
+#include "pdfmodule.h"
 
 namespace {
 
@@ -83,7 +84,7 @@ int32_t detect_type(ByteFile &file)
         return FT_FAX;
     if (head.size >= 4 && uint64_t(low16(b)) * low16(b + 2) + 4 == file.size())
         return FT_SIMPLE;
-    if (head.begins("%PDF-1.") && head.size >= 8)
+    if (head.size >= 8 && BeginsAsPdf(b))
         return FT_PDF;
     if (head.begins("KoP") && head.size >= 4)
         return FT_ORB;

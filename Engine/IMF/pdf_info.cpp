@@ -78,7 +78,7 @@ bool is_pdf(const char *path)
     ZovClose(file);
     if (code || done != sizeof head)
         throw ZOV_IMF_READ;
-    return std::memcmp(head, "%PDF-1.", 7) == 0;
+    return BeginsAsPdf(head);
 }
 
 PDFINFO *read_text_layer(const char *path, int32_t page)

@@ -9,7 +9,15 @@
 #ifndef PDFMODULE_H
 #define PDFMODULE_H
 
+#include <string.h>
+
 #include "zovtypes.h"
+
+/* Whether the first 8 bytes of a file are those of a document, of version 1.x or 2.x. */
+static inline int BeginsAsPdf(const void *head)
+{
+    return memcmp(head, "%PDF-1.", 7) == 0 || memcmp(head, "%PDF-2.", 7) == 0;
+}
 
 typedef struct tagPDFDOCUMENT *HPDF;
 

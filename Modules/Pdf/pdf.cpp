@@ -93,7 +93,7 @@ ZOVAPI int32_t PdIsPDF(const char *path)
     char head[8] = "";
     const ZOVERR code = ZovRead(file, head, sizeof head, &done);
     ZovClose(file);
-    return code == ZOV_OK && done == sizeof head && std::memcmp(head, "%PDF-1.", 7) == 0 ? ZOV_OK : ZOV_IMF_FORMAT;
+    return code == ZOV_OK && done == sizeof head && BeginsAsPdf(head) ? ZOV_OK : ZOV_IMF_FORMAT;
 }
 
 ZOVAPI int32_t PdGetPageCount(const char *path, uint32_t *count)

@@ -293,6 +293,19 @@ TEST_CASE_FIXTURE(PdfReading, "An accent that is drawn by itself belongs to its 
     ImfFreePdfInfo(info);
 }
 
+TEST_CASE_FIXTURE(PdfReading, "Documents of version 2 are read as others are, with their text")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    write(path, document("/MediaBox[0 0 300 260]", "BT /F 20 Tf 50 100 Td (Received) Tj ET").replace(5, 3, "2.0"));
+    CHECK(load(path).code == ZOV_OK);
+    PDFINFO *info = nullptr;
+    REQUIRE(ImfGetPdfInfo(path.c_str(), 0, &info) == ZOV_OK);
+    REQUIRE(info);
+    CHECK(text_of(info->letters, info->letterCount) == "Received\n");
+    ImfFreePdfInfo(info);
+}
+
 TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one is read")
 {
     const Folder folder;
