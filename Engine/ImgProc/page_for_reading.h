@@ -41,9 +41,9 @@ struct PageLook {
 // ImgConvert2BW with local thresholds. A page that lost the dots of its tints is tinted: its paler print is no pattern.
 ZOVERR convert_and_judge(CImage *page, uint16_t brightness, int32_t enhancement, CImage *out, PageLook &look,
                          bool isTinted);
-// without_dots(), but for those of needle printers: they stay as they are.
+// without_overprint(), but for those of needle printers: they stay as they are.
 std::shared_ptr<CImage> with_open_dots(CImage *page);
-// Whether without_dots() takes dots out of the page, not only stamps and watermarks.
+// Whether without_overprint() takes dots out of the page, not only stamps and watermarks.
 bool is_tinted_by_dots(CImage *page);
 // A part of a page on plain paper: pale rules between the rows of a table are no pattern.
 ZOVERR convert_part(CImage *part, uint16_t brightness, int32_t enhancement, CImage *out);

@@ -66,7 +66,7 @@ Bitmap bits_of(CImage &binary)
 class GreyPage {
 public:
     GreyPage(CImage &page, const CImage &binary)
-        : even_(binary.GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(&page) : nullptr)
+        : even_(binary.GetBinmode() & BINMODE_EVEN_TINTS ? without_overprint(&page) : nullptr)
     {
         if (page.BitsPerPixel() < 8)
             return;

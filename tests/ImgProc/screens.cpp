@@ -131,7 +131,7 @@ TEST_CASE("tints vanish at any resolution")
 TEST_CASE("a grey scan loses the dots of its tints, and no letter")
 {
     const PixPtr text = set_text(WIDTH, HEIGHT), around(pixDilateBrick(nullptr, text.get(), 9, 9));
-    CHECK(without_dots(grey_image(text.get(), 0.2).get()) == nullptr);
+    CHECK(without_overprint(grey_image(text.get(), 0.2).get()) == nullptr);
     const struct {
         double dotsPerInch, degrees;
     } screens[] = {{60, 15}, {65, 45}, {85, 45}, {100, 0}, {75, 30}};
@@ -153,7 +153,7 @@ TEST_CASE("print beside a tint stays as sharp as it was")
     constexpr int BESIDE = 24; // pixels
     const PixPtr tinted = print_tint(set_text(WIDTH, HEIGHT).get(), 85, std::numbers::pi / 4);
     const std::unique_ptr<CImage> page = grey_image(tinted.get(), 0);
-    const std::shared_ptr<CImage> even = without_dots(page.get());
+    const std::shared_ptr<CImage> even = without_overprint(page.get());
     REQUIRE(even);
     const Bitmap before = bitmap_of(*page), after = bitmap_of(*even);
     int changed = 0;
@@ -178,7 +178,7 @@ TEST_CASE("tints are found whatever resolution a file names, and small print in 
     const auto has_tints = [](Pix *grey, int resolution) {
         CImage page;
         fill_page(page, from_pix(grey), 8, resolution);
-        return without_dots(&page) != nullptr;
+        return without_overprint(&page) != nullptr;
     };
     for (const int resolution : {72, 96, 300}) { // the first two are of programs for screens
         CAPTURE(resolution);

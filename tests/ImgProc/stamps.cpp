@@ -77,7 +77,7 @@ TEST_CASE("letters below a stamp are read without it; letters of its shade stay,
         const auto even_of = [bits](const Bitmap &page, auto inked) {
             CImage image;
             fill_page(image, with_ink(page, bits, inked), bits);
-            return without_dots(&image);
+            return without_overprint(&image);
         };
         const std::shared_ptr<CImage> even = even_of(grey, stamp);
         REQUIRE(even);
@@ -131,7 +131,7 @@ TEST_CASE("the soft edges of enlarged letters are no stamp, nor is small print t
         const PixPtr soft(pixBlockconv(sheet.get(), 1, 1)), large(pixScale(soft.get(), size, size));
         CImage image;
         fill_page(image, from_pix(large.get()), 8);
-        CHECK(!without_dots(&image));
+        CHECK(!without_overprint(&image));
     }
 }
 

@@ -35,7 +35,7 @@ std::shared_ptr<CImage> even_page(const Bitmap &page)
 {
     CImage image;
     fill_page(image, page, 8);
-    return without_dots(&image);
+    return without_overprint(&image);
 }
 
 } // namespace

@@ -63,7 +63,7 @@ void StartPage(Context &c, CImage *image, const RECT &area)
     c.image = image;
     CImage *source = image->GetGray();
     c.target = source ? source : image;
-    c.even = image->GetBinmode() & BINMODE_EVEN_TINTS ? without_dots(c.target) : nullptr;
+    c.even = image->GetBinmode() & BINMODE_EVEN_TINTS ? without_overprint(c.target) : nullptr;
     c.patterned = image->GetBinmode() & BINMODE_PATTERN_LEFT_OUT;
     c.scale = source && source->GetEnhancementFactor() > 0 ? source->GetEnhancementFactor() : 1;
     MeasurePage(c);

@@ -317,7 +317,7 @@ CImage *BinCache::plain(int32_t enhancement, bool joinsDots) const
     if (!build())
         return nullptr;
     if (hasThresholds && joinsDots && may_show_needle_print(made.get())) {
-        even = without_dots(&image);
+        even = without_overprint(&image);
         if (even && !build())
             return nullptr;
     }
@@ -380,7 +380,7 @@ CImage *BinCache::recognition() const
         return nullptr;
     std::unique_ptr<CImage> copy;
     uint32_t found = bin->binKey_ & FOUND;
-    const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_dots(&image) : nullptr;
+    const std::shared_ptr<CImage> even = found & BINMODE_EVEN_TINTS ? without_overprint(&image) : nullptr;
     CImage &source = even ? *even : image;
     // Those of the layout, which sees this image: bolder letters under a rule would look like a box. An enlarged one it never
     // saw, and that is searched once its zones are cut.

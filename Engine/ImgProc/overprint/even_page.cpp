@@ -94,7 +94,7 @@ std::shared_ptr<EvenPage> even_page(CImage *image, bool joinsDots = true)
 
 } // namespace
 
-std::shared_ptr<CImage> without_dots(CImage *page)
+std::shared_ptr<CImage> without_overprint(CImage *page)
 {
     std::shared_ptr<EvenPage> even;
     status_of([&] { even = even_page(page); }); // without memory the page stays as it is
