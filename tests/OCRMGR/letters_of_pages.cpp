@@ -218,6 +218,29 @@ TEST_CASE("a large amount close behind its small currency is read")
     CHECK(ReadPage(alone).text() == "RM 39.00");
 }
 
+TEST_CASE(
+    "a large price is read among the small words of its line, and small letters stay with the high ones of their word")
+{
+    for (const auto &[before, price, behind, expected] :
+         {std::tuple{U"Valve lamp from ", U"1385", U" a piece", "Valve lamp from 1385 a piece"},
+          {U"Timber cable EUR ", U"99", U" each", "Timber cable EUR 99 each"}}) {
+        Sheet sheet(1600, 300, 300);
+        sheet.move(100, 200);
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.write(before);
+        sheet.font(URW + "NimbusSans-Regular.otf", 23);
+        sheet.write(price);
+        sheet.font(URW + "NimbusSans-Regular.otf", 10);
+        sheet.write(behind);
+        CHECK(ReadPage(sheet).text() == expected);
+    }
+    Sheet word(1200, 300, 300);
+    word.move(100, 200);
+    word.font(URW + "P052-Roman.otf", 12);
+    word.write(U"Ellis saw us");
+    CHECK(ReadPage(word).text() == "Ellis saw us");
+}
+
 TEST_CASE("the words of a page come in order, with their line ends")
 {
     Sheet sheet(1600, 700, 300);

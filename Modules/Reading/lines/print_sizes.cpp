@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <functional>
+#include <iterator>
 
 #include "lines/lines.h"
 #include "medians.h"
@@ -23,31 +25,55 @@ int high_letter(const Ink &ink, const std::vector<uint32_t> &blobs)
     return value_at(heights, heights.size() * 3 / 4);
 }
 
-// The large amount close behind its small "RM": figures of one height at the end, so much higher than all before them, which stand
-// on the same line as the two capitals there.
-std::vector<uint32_t>::iterator start_of_amount(const Ink &ink, std::vector<uint32_t> &blobs)
+// A large amount close to small words, as in "from 1385 a piece" and "RM39.00": figures of one height, so much higher than all
+// else, on one line with the words. Answers where it begins and ends among the blobs, as far as a word stands there.
+std::vector<size_t> sides_of_amount(const Ink &ink, const std::vector<uint32_t> &blobs)
 {
-    constexpr size_t CURRENCY = 2, LEAST = 3; // letters; figures
-    constexpr int ALIKE = 8;                  // a part of their height that they differ by
-    std::vector<std::vector<uint32_t>::iterator> letters;
-    for (auto blob = blobs.begin(); blob != blobs.end(); ++blob)
-        if (ink.blobs[*blob].has_strokes())
-            letters.push_back(blob);
-    const auto box = [&](size_t i) -> const Box & { return ink.blobs[*letters[i]].box; };
-    const auto are_alike = [&](size_t i, size_t j) {
-        const int most = box(i).height() / ALIKE;
-        return std::abs(box(i).height() - box(j).height()) <= most && std::abs(box(i).bottom - box(j).bottom) <= most;
+    constexpr int A_WORD = 2, TOGETHER = 5;     // letters; with the figures
+    constexpr int LEAST = 2, CLOSE_FIGURES = 3; // figures; where no space parts them from the word before
+    constexpr int SPACE = 6;                    // a part of their height; no two letters of a word are so far apart
+    constexpr int ALIKE = 8;                    // a part of their height that they differ by
+    constexpr int SLIMMEST = 5;                 // a part of its height; the side of a frame is slimmer
+    std::vector<size_t> letters;
+    for (size_t i = 0; i < blobs.size(); ++i)
+        if (ink.blobs[blobs[i]].has_strokes())
+            letters.push_back(i);
+    const auto box = [&](size_t letter) -> const Box & { return ink.blobs[blobs[letter]].box; };
+    const auto highest = std::ranges::max_element(letters, {}, [&](size_t letter) { return box(letter).height(); });
+    if (highest == letters.end())
+        return {};
+    const Box &figure = box(*highest);
+    const int most = figure.height() / ALIKE;
+    const auto stands_on_line = [&](size_t letter) { return std::abs(box(letter).bottom - figure.bottom) <= most; };
+    const auto is_small = [&](size_t letter) { return float(figure.height()) >= UNLIKE * float(box(letter).height()); };
+    const auto is_figure = [&](size_t letter) {
+        return stands_on_line(letter) && figure.height() - box(letter).height() <= most &&
+               SLIMMEST * box(letter).width() > box(letter).height();
     };
-    size_t first = letters.size();
-    while (first > 0 && are_alike(letters.size() - 1, first - 1))
-        --first;
-    if (first < CURRENCY || letters.size() - first < LEAST || !are_alike(first - 1, first - 2) ||
-        std::abs(box(first).bottom - box(first - 1).bottom) > box(first).height() / ALIKE)
-        return blobs.end();
-    int highest = 0;
-    for (size_t i = 0; i < first; ++i)
-        highest = std::max(highest, box(i).height());
-    return float(box(first).height()) >= UNLIKE * float(highest) ? letters[first] : blobs.end();
+    const auto first = std::ranges::find_if(letters, is_figure);
+    const auto end = std::find_if(letters.rbegin(), std::reverse_iterator(first), is_figure).base();
+    const auto others = std::count_if(first, end, std::not_fn(is_figure)); // a comma
+    if (end - first - others < LEAST || others > 1 || !std::all_of(letters.begin(), first, is_small) ||
+        !std::all_of(end, letters.end(), is_small))
+        return {};
+    const auto is_apart = [&](size_t left, size_t right) {
+        return SPACE * (box(right).left - box(left).right) >= figure.height();
+    };
+    // Capitals close before it: "RM39.00".
+    const auto is_currency = [&](auto behind) {
+        return end == letters.end() && !others && end - first >= CLOSE_FIGURES &&
+               std::abs(box(behind[-1]).height() - box(behind[-2]).height()) <= box(behind[-1]).height() / ALIKE;
+    };
+    const auto is_word = [&](auto from, auto to) { // not the pieces of another figure
+        const auto count = std::count_if(from, to, stands_on_line);
+        return count >= A_WORD && count + (end - first - others) >= TOGETHER;
+    };
+    std::vector<size_t> sides;
+    if (is_word(letters.begin(), first) && (is_apart(first[-1], *first) || is_currency(first)))
+        sides.push_back(*first);
+    if (is_word(end, letters.end()) && is_apart(end[-1], *end))
+        sides.push_back(*end);
+    return sides;
 }
 
 std::vector<Piece> cut_at_gaps(const Ink &ink, std::vector<uint32_t> blobs, int gap)
@@ -64,12 +90,14 @@ std::vector<Piece> cut_at_gaps(const Ink &ink, std::vector<uint32_t> blobs, int 
         right = std::max(right, box.right);
     }
     for (size_t i = 0; i < pieces.size(); ++i) {
-        std::vector<uint32_t> &before = pieces[i].blobs;
-        if (const auto amountAt = start_of_amount(ink, before); amountAt != before.end()) {
-            Piece amount{{amountAt, before.end()}};
-            before.erase(amountAt, before.end());
-            pieces.insert(pieces.begin() + long(++i), std::move(amount));
+        const std::vector<size_t> sides = sides_of_amount(ink, pieces[i].blobs);
+        for (auto side = sides.rbegin(); side != sides.rend(); ++side) {
+            std::vector<uint32_t> &before = pieces[i].blobs;
+            Piece behind{{before.begin() + long(*side), before.end()}};
+            before.resize(*side);
+            pieces.insert(pieces.begin() + long(i) + 1, std::move(behind));
         }
+        i += sides.size();
     }
     for (Piece &piece : pieces) {
         piece.height = high_letter(ink, piece.blobs);
