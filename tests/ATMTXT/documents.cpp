@@ -264,6 +264,46 @@ TEST_CASE("lines that end on purpose stay lines, others flow")
     }
 }
 
+TEST_CASE("paragraphs stay whole where they look like their page, as word processors set them")
+{
+    struct Line {
+        int x, y;
+        const char *text;
+        int zone = 0;
+        uint8_t style = 0;
+    };
+    const struct {
+        const char *what;
+        std::vector<Line> lines;
+        const char *text; // a line for each paragraph
+    } cases[] = {
+        {"items whose text stands behind a tab",
+         {{100, 100, "1.     Two lamps"},
+          {100, 150, "2.     The map of all the rivers between the old mill and"},
+          {240, 200, "the harbour"},
+          {100, 250, "3.     Rope"}},
+         "1. Two lamps\n2. The map of all the rivers between the old mill and the harbour\n3. Rope\n"},
+    };
+    for (const auto &c : cases) {
+        CAPTURE(c.what);
+        Typesetter text;
+        std::vector<atm::Zone> zones;
+        for (const Line &line : c.lines) {
+            if (line.zone == int(zones.size()))
+                zones.push_back(zone({100, line.y, 1260, line.y}, line.zone));
+            zones.back().rect.bottom = line.y + 40;
+            text.line(line.zone, line.x, line.y, line.text, 10, line.style, line.style ? 60 : 20);
+        }
+        const Document document = document_of(text, zones, -1, Lines::IN_PLACE);
+        std::string paragraphs;
+        for (const TextBlock &block : document.pages[0].blocks) {
+            for (const TextParagraph &paragraph : block.paragraphs)
+                paragraphs += paragraph.text() + "\n";
+        }
+        CHECK(paragraphs == c.text);
+    }
+}
+
 TEST_CASE("a sentence below a space begins a paragraph, also where the line above is full")
 {
     Typesetter text;

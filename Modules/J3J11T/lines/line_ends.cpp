@@ -111,7 +111,14 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
-// Labels with their values, which stand below each other far behind them, and figures.
+// Whether nothing but the mark of an item stands before the line's gap.
+bool has_mark_before_gap(const TextLine &line)
+{
+    const bool sign = line.start.size() == 1 && !ChrIsAlNum(line.first);
+    return !line.gaps.empty() && line.gaps.front().at <= text_of(line).find(' ') + 1 && (sign || is_item(line));
+}
+
+// Labels with their values, which stand below each other far behind them, and figures. The text of an item may go on below it.
 void keep_rows(std::vector<TextParagraph> &paragraphs)
 {
     const auto same_gap = [](const TextLine &a, const TextLine &b) {
@@ -120,8 +127,10 @@ void keep_rows(std::vector<TextParagraph> &paragraphs)
     };
     TextLine *above = nullptr;
     for (TextLine *line : lines_of(paragraphs)) {
-        if (above && (same_gap(*above, *line) || (is_row(*above) && is_row(*line))))
-            above->kept = line->kept = true;
+        if (above && (same_gap(*above, *line) || (is_row(*above) && is_row(*line)))) {
+            above->kept = true;
+            line->kept |= !has_mark_before_gap(*line);
+        }
         above = line;
     }
 }
