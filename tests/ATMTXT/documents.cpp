@@ -283,6 +283,20 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {240, 200, "the harbour"},
           {100, 250, "3.     Rope"}},
          "1. Two lamps\n2. The map of all the rivers between the old mill and the harbour\n3. Rope\n"},
+        {"an item that goes on with a name",
+         {{100, 100, "1. Two lamps, and all of the oil in the harbour of Bath."},
+          {100, 150, "2. The map of all the rivers between the old mill and"},
+          {160, 200, "Boston, with a list of the bridges and of the old mills"},
+          {160, 250, "beside them."}},
+         "1. Two lamps, and all of the oil in the harbour of Bath.\n2. The map of all the rivers between the old mill "
+         "and "
+         "Boston, with a list of the bridges and of the old mills beside them.\n"},
+        {"a last word that came as a block of its own",
+         {{100, 100, "The ships came back in May, with all their sails torn,"},
+          {100, 190, "and nobody in the harbour knew where they had been"},
+          {100, 280, "lost.", 1}},
+         "The ships came back in May, with all their sails torn, and nobody in the harbour knew where they had been "
+         "lost.\n"},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);

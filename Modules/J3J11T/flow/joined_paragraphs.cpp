@@ -76,7 +76,7 @@ bool goes_on_in(const TextParagraph &paragraph, const TextParagraph &next, Betwe
         return full || several || next.lines.size() > 1;
     const bool letter = ChrIsUpper(first.first) || ChrIsDigit(first.first);
     return nearby && letter && full && several && (ChrIsLower(last.last) || is_any_of(last.last, u",")) &&
-           next.firstIndent < nextSize * TWIPS_PER_POINT / 2 && look_alike(paragraph, next);
+           (first.hangs || next.firstIndent < nextSize * TWIPS_PER_POINT / 2) && look_alike(paragraph, next);
 }
 
 // A paragraph of a page; none: no block.
@@ -119,7 +119,7 @@ Place continuation(std::vector<TextBlock> &page, size_t block)
 }
 
 // Lines that run around a quotation or a picture are narrower than those below it: in one frame all would be as narrow. A single
-// line may be indented, or the last one of its text.
+// line may be indented; the last one of a text ends where it likes.
 bool are_as_wide(std::span<const TextLine> above, std::span<const TextLine> below)
 {
     constexpr size_t FEW = 4;                   // lines next to where the text goes on
@@ -134,7 +134,8 @@ bool are_as_wide(std::span<const TextLine> above, std::span<const TextLine> belo
     const auto [leftBelow, rightBelow] = sides(below);
     const auto [narrower, wider] = std::minmax({right - left, rightBelow - leftBelow});
     const int most = above.size() > 1 && below.size() > 1 ? narrower / SAME : wider / OF_SINGLE_LINE;
-    return std::abs(left - leftBelow) <= most && std::abs(right - rightBelow) <= most;
+    const bool endsText = below.size() == 1 && rightBelow < right;
+    return std::abs(left - leftBelow) <= most && (endsText || std::abs(right - rightBelow) <= most);
 }
 
 // Where blocks keep their places, text goes on right below itself or through columns that it fills.
