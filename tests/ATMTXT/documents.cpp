@@ -297,6 +297,14 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 280, "lost.", 1}},
          "The ships came back in May, with all their sails torn, and nobody in the harbour knew where they had been "
          "lost.\n"},
+        {"lines with a free one between them",
+         {{160, 100, "The ships came back in May, when nobody waited for them."},
+          {100, 200, "Boston had been told that they were lost in the storm of"},
+          {100, 300, "March, and had mourned their captains and all of the men."},
+          {160, 400, "Nobody asked them for a year."}},
+         "The ships came back in May, when nobody waited for them. Boston had been told that they were lost in the "
+         "storm "
+         "of March, and had mourned their captains and all of the men.\nNobody asked them for a year.\n"},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);

@@ -38,14 +38,26 @@ bool begins_entry(const TextLine &line, const TextLine &next)
            });
 }
 
+// Whether the line below alone stands further in, as the first one of a paragraph does; text beside a picture stays there.
+bool is_indented_below(const TextParagraph &paragraph, size_t i)
+{
+    const auto &lines = paragraph.lines;
+    const TextLine &line = lines[i], &next = lines[i + 1];
+    const auto indented = [&](const TextLine &other) { return next.left > other.left + next.height / 2; };
+    return paragraph.alignment != CENTRE && paragraph.alignment != RIGHT && indented(line) &&
+           (i + 2 == lines.size() || indented(lines[i + 2]));
+}
+
 // A line closes a paragraph where letters of another size, an item or a new sentence begin below it. A list may end
 // its lines where it likes. Below a space a sentence is new, even if the line above is full.
 bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool inList, int usualDistance)
 {
     const TextLine &line = paragraph.lines[i], &next = paragraph.lines[i + 1];
-    constexpr int FARTHEST = 3; // heights of a line
+    constexpr int FARTHEST = 3; // heights of a line, unless all lines stand as far apart
+    const bool isFar = next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height) &&
+                       (usualDistance == 0 || has_space_above(line, next, usualDistance));
     if (line.stopsShort || ends_program_line(line, next, room) || !share_ground(line, next) ||
-        begins_entry(line, next) || next.baseline - line.baseline > FARTHEST * std::max(line.height, next.height))
+        begins_entry(line, next) || isFar)
         return true;
     if (leads_to_number(line) &&
         std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))
@@ -61,7 +73,8 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     if (inList)
         return false;
     const bool hasHeads = begins_bold(next) && begins_bold(paragraph.lines.front()) && !line.runs.back().style.bold;
-    return sentenceEnds && (early || hasHeads || has_space_above(line, next, usualDistance));
+    return sentenceEnds &&
+           (early || hasHeads || has_space_above(line, next, usualDistance) || is_indented_below(paragraph, i));
 }
 
 } // namespace
