@@ -305,6 +305,14 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
          "The ships came back in May, when nobody waited for them. Boston had been told that they were lost in the "
          "storm "
          "of March, and had mourned their captains and all of the men.\nNobody asked them for a year.\n"},
+        {"an indented text below an indented greeting",
+         {{160, 100, "Madam,"},
+          {160, 150, "The ships came back in May, with all their sails torn,"},
+          {100, 200, "and nobody in the harbour knew where they had been lost."},
+          {100, 250, "We ask for your help, as the men have been without bread"},
+          {100, 300, "for weeks."}},
+         "Madam,\nThe ships came back in May, with all their sails torn, and nobody in the harbour knew where they had "
+         "been lost. We ask for your help, as the men have been without bread for weeks.\n"},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);

@@ -111,6 +111,14 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
+// Whether a single line is the indented first one of a text: it fills the column, and its sentence goes on below.
+bool begins_text(const TextParagraph &paragraph, const TextParagraph &next, Span column)
+{
+    const TextLine &line = paragraph.lines.back(), &below = next.lines.front();
+    return paragraph.lines.size() == 1 && !next.apart && below.left < line.left && goes_on(below) &&
+           !ends_early(line, below, column.right);
+}
+
 // Whether nothing but the mark of an item stands before the line's gap.
 bool has_mark_before_gap(const TextLine &line)
 {
@@ -156,7 +164,8 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
-        if (is_next_line(paragraphs[p], paragraphs[p + 1], inList, column, edge)) {
+        if (is_next_line(paragraphs[p], paragraphs[p + 1], inList, column, edge) &&
+            !(p + 2 < paragraphs.size() && begins_text(paragraphs[p + 1], paragraphs[p + 2], column))) {
             paragraphs[p].lines.back().kept = true;
             append(paragraphs[p], paragraphs[p + 1]);
             if (paragraphs[p].alignment == RIGHT && !end_at_one_place(paragraphs[p].lines))
