@@ -313,6 +313,11 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 300, "for weeks."}},
          "Madam,\nThe ships came back in May, with all their sails torn, and nobody in the harbour knew where they had "
          "been lost. We ask for your help, as the men have been without bread for weeks.\n"},
+        {"a heading above a text that goes on with a name",
+         {{100, 100, "Ships", 0, LETTER_STYLE_BOLD},
+          {100, 150, "The ships came back in May, with the sails all torn, to"},
+          {100, 200, "Boston harbour."}},
+         "Ships\nThe ships came back in May, with the sails all torn, to Boston harbour.\n"},
     };
     for (const auto &c : cases) {
         CAPTURE(c.what);

@@ -20,6 +20,20 @@ bool is_short(const TextLine &line, int room)
     return FREE_SHARE * (room - line.right) > room - line.left;
 }
 
+// Whether the first line is bold, and two lines of running text stand below it.
+bool is_text_below_heading(const std::vector<TextParagraph> &paragraphs)
+{
+    constexpr size_t LONGEST_ITEM = 40; // letters
+    std::vector<const TextLine *> lines;
+    for (const TextParagraph &paragraph : paragraphs) {
+        for (const TextLine &line : paragraph.lines)
+            lines.push_back(&line);
+    }
+    const auto isBold = [](const TextLine *line) { return line->runs.front().style.bold; };
+    return lines.size() == 3 && isBold(lines[0]) && !isBold(lines[1]) && !isBold(lines[2]) &&
+           text_of(*lines[1]).size() > LONGEST_ITEM && !ends_early(*lines[1], *lines[2], paragraphs.back().room);
+}
+
 // Most lines of a list or an address end early, and hardly any goes on in the next one. Those of an index end with page
 // numbers, and may all begin with small letters.
 bool is_list(const std::vector<TextParagraph> &paragraphs)
@@ -41,7 +55,8 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
     if (lines > 2 && (singleWords == lines || 2 * leaders > lines))
         return true; // a column of numbers, for instance
     const bool index = lines > 2 && 3 * numbers > 2 * lines;
-    return lines > 1 && 2 * early >= lines - 1 && (index || LINES_PER_LONG_ITEM * goingOn <= lines);
+    return lines > 1 && !is_text_below_heading(paragraphs) && 2 * early >= lines - 1 &&
+           (index || LINES_PER_LONG_ITEM * goingOn <= lines);
 }
 
 // Lines that end at the same place and begin at different ones, such as a sender's address.
