@@ -41,6 +41,12 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
+        {{LANG_SWEDISH}, // nor a per cent sign
+         URW + "NimbusSans-Regular.otf",
+         U"Moms 25 % på 1 250,00 kr. En 12%-ig höjning och 6% rabatt."},
+        {{LANG_ENGLISH, LANG_GREEK},
+         URW + "NimbusSans-Regular.otf",
+         U"Η τιμή περιλαμβάνει Φ.Π.Α. 24% και έκπτωση 15%."},
         {{LANG_SWEDISH}, // nor a space before a single figure
          URW + "NimbusRoman-Bold.otf",
          U"§ 1"},

@@ -1,4 +1,6 @@
 // Reads pictures of single lines with the networks of the model files.
+#include <algorithm>
+
 #include "readers/enlarging.h"
 #include "readers/read_piece.h"
 #include "readers/several_languages.h"
@@ -10,6 +12,11 @@ namespace {
 class NetworkReader : public Reader {
 public:
     bool start(const std::string &language) override;
+    bool knows(char32_t character) const override
+    {
+        return std::ranges::any_of(model_->model->signs,
+                                   [&](const Sign &sign) { return sign.text == std::u32string_view(&character, 1); });
+    }
     std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override
     {
         const Picture *const one[] = {&picture};

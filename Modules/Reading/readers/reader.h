@@ -102,6 +102,8 @@ public:
     virtual ~Reader() = default;
     // False when the models cannot be loaded.
     virtual bool start(const std::string &languages) = 0;
+    // Whether the models that were loaded have learnt this character.
+    virtual bool knows(char32_t) const { return true; }
     // Lines from top to bottom, in page coordinates. Loads the models when it has others. Ends early, with what it has,
     // when stop() says so.
     virtual std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) = 0;
