@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "chr.h"
+#include "utf8.h"
 
 bool is_any_of(uint16_t code, const char16_t *characters)
 {
@@ -46,13 +47,26 @@ std::string text_of(const TextLine &line)
     return text;
 }
 
+// "z. Hd. Frau Weiß", "ul. Mostowa 5", "tel. 22 826": before a name or a number.
+static bool begins_with_abbreviation(const TextLine &line)
+{
+    constexpr size_t LONGEST = 5; // with its full stop
+    std::string_view text = line.runs.front().text;
+    const size_t space = text.find(' ');
+    if (line.start.size() > LONGEST || !line.start.ends_with(u'.') || space >= text.size() - 1)
+        return false;
+    text.remove_prefix(space + 1);
+    const uint16_t next = U2I(char16_t(take_character(text)));
+    return ChrIsUpper(next) || ChrIsDigit(next);
+}
+
 bool goes_on(const TextLine &line)
 {
     const std::string &text = line.runs.front().text;
     const size_t end = text.find(' ');
     const bool label = end != text.npos && end > 0 && text[end - 1] == ':'; // "cc: Accounts"
     const bool address = text.find('@') < end || text.starts_with("www.") || text.starts_with("http");
-    return ChrIsLower(line.first) && !label && !address && !is_item(line);
+    return ChrIsLower(line.first) && !label && !address && !is_item(line) && !begins_with_abbreviation(line);
 }
 
 bool is_item(const TextLine &line)
