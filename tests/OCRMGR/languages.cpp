@@ -47,6 +47,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_ENGLISH, LANG_GREEK},
          URW + "NimbusSans-Regular.otf",
          U"Η τιμή περιλαμβάνει Φ.Π.Α. 24% και έκπτωση 15%."},
+        {{LANG_SPANISH}, // whose model knows no ordinal sign
+         URW + "NimbusSans-Regular.otf",
+         U"Se abrió “en 1969.” Según el artículo 5.º, el n.º 14 y el n.º 20 costaban lo mismo."},
         {{LANG_SWEDISH}, // nor a space before a single figure
          URW + "NimbusRoman-Bold.otf",
          U"§ 1"},

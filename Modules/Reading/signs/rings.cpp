@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "print/lifts.h"
 #include "signs/signs.h"
 
 namespace reading {
@@ -40,6 +41,18 @@ void doubt_signs_without_ring(std::vector<PlacedLetter> &line)
     for (PlacedLetter &letter : line)
         if ((letter.character.code == U'%' || letter.character.code == U'\u00B0') && !has_ring(letter))
             letter.character.confidence = std::min(letter.character.confidence, DOUBTFUL);
+}
+
+void read_ordinal_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr std::u32string_view MISTAKEN = U"*\"'?\u2018\u2019\u201C\u201D\u00B0";
+    constexpr float RAISED = 0.2f, HIGHEST = 0.75f; // heights of a tall letter
+    const float tall = tall_height(line);
+    for (size_t i = 2; i < line.size(); ++i)
+        if (is_any_of(line[i], MISTAKEN) && !line[i].character.startsWord && is_any_of(line[i - 1], U".") &&
+            (is_figure(line[i - 2]) || is_any_of(line[i - 2], U"nN")) && float(line[i].box.height()) < HIGHEST * tall &&
+            lift_of(line, i, tall) > RAISED && has_ring(line[i]))
+            line[i].character.code = U'\u00BA';
 }
 
 } // namespace reading

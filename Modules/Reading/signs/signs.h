@@ -92,6 +92,8 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page);
 // Per cent signs and degrees have rings. One without any is another amount: "⅔", whose figures touch their stroke, is read as
 // "%", and a raised "-2" as "°". It stays, but doubtful.
 void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
+// The Spanish model does not know the sign of "n.\u00BA 14" and "2.\u00BA", and reads a star or a quotation mark.
+void read_ordinal_signs(std::vector<PlacedLetter> &line);
 
 // ---- signs_of_page.cpp ----
 // Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], and "£9.41" like 59.41. Their other prints
