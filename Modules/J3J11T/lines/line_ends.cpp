@@ -141,12 +141,23 @@ bool has_mark_before_gap(const TextLine &line)
     return !line.gaps.empty() && line.gaps.front().at <= text_of(line).find(' ') + 1 && (sign || is_item(line));
 }
 
-// Labels with their values, which stand below each other far behind them, and figures. The text of an item may go on below it.
+// "Total   4 153.15"
+bool ends_in_amount(const TextLine &line)
+{
+    return line.gaps.size() == 1 && has_more_figures(std::string_view(text_of(line)).substr(line.gaps.front().at));
+}
+
+// Labels with their values, which begin below each other far behind them, amounts that end so, and figures. The text of an item may
+// go on below it.
 void keep_rows(std::vector<TextParagraph> &paragraphs)
 {
     const auto same_gap = [](const TextLine &a, const TextLine &b) {
+        const auto are_below = [&](int upper, int lower) {
+            return 2 * std::abs(upper - lower) < std::max(a.height, b.height);
+        };
         return a.gaps.size() == 1 && b.gaps.size() == 1 &&
-               2 * std::abs(a.gaps.front().place - b.gaps.front().place) < std::max(a.height, b.height);
+               (are_below(a.gaps.front().place, b.gaps.front().place) ||
+                (are_below(a.right, b.right) && ends_in_amount(a) && ends_in_amount(b)));
     };
     TextLine *above = nullptr;
     for (TextLine *line : lines_of(paragraphs)) {

@@ -116,16 +116,21 @@ bool is_number(const TextLine &line)
     return line.firstWord == line.right - line.left && (roman || (ChrIsDigit(line.first) && ChrIsDigit(line.last)));
 }
 
-bool is_row(const TextLine &line)
+bool has_more_figures(std::string_view text)
 {
     int figures = 0, letters = 0;
-    const std::string text = text_of(line);
     for (const char c : text) {
         const auto byte = static_cast<unsigned char>(c);
         figures += std::isdigit(byte) != 0;
         letters += std::isalpha(byte) != 0 || (byte > 0xC2 && byte != 0xE2); // these two begin signs
     }
-    return figures > letters && !text.ends_with(',');
+    return figures > letters;
+}
+
+bool is_row(const TextLine &line)
+{
+    const std::string text = text_of(line);
+    return has_more_figures(text) && !text.ends_with(',');
 }
 
 bool share_ground(const TextLine &a, const TextLine &b)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "document.h"
 
@@ -29,6 +30,9 @@ bool ends_program_line(const TextLine &line, const TextLine &next, int room);
 
 // Whether a line is nothing but a number.
 bool is_number(const TextLine &line);
+
+// Whether a text has more figures than letters. Signs are neither.
+bool has_more_figures(std::string_view text);
 
 // Whether a line is one of a table: more figures than letters, and no list of page numbers that goes on.
 bool is_row(const TextLine &line);
