@@ -464,6 +464,33 @@ TEST_CASE("the sign of a currency is in the cell of its figure, before or behind
     }
 }
 
+TEST_CASE("figures without a point above the line of a total are rows like those before them")
+{
+    DrawnPage page(2480, 3508);
+    constexpr int ENDS[] = {1000, 1400, 1800};
+    constexpr int ROWS = 16, TOTAL = 8;
+    page.fill({300, 590, 1800, 594});
+    page.fill({300, 610 + 50 * TOTAL, 1800, 613 + 50 * TOTAL});
+    for (int row = -1; row < ROWS; ++row) {
+        const int y = 620 + 50 * row - 10 * (row < 0);
+        page.text({300, y, 600, y + 30});
+        for (const int end : ENDS)
+            if (row < 0)
+                page.text({end - 120, y, end, y + 30});
+            else if (row == TOTAL - 1 || row == TOTAL - 2)
+                for (const int x : {end - 62, end - 40, end - 18})
+                    page.frame({x, y, x + 18, y + 30}, 4);
+            else
+                draw_amount(page, end, y);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->rect.top < 630);
+    for (const CELL_INFO &cell : table->Table()->Cells())
+        CHECK(Height(cell.rect) < 2 * 50);
+}
+
 TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
 {
     constexpr size_t ENTRIES = 6;

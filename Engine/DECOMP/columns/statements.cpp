@@ -223,6 +223,8 @@ private:
                 rule && lies_over_all(*rule) && !(r && !amounts_in(r - 1).empty()))
                 start = r;
         }
+        if (start == first_ && near && !amounts_in(near - 1).empty() && rows_.white_above(near) < height_)
+            return first_; // these are rows as well: "(383)" has no point
         if (start == first_)
             for (start = near; start + 1 < first_ && rows_[start].rect.right < figures_ - height_;)
                 ++start; // a heading of the table
