@@ -491,6 +491,25 @@ TEST_CASE("figures without a point above the line of a total are rows like those
         CHECK(Height(cell.rect) < 2 * 50);
 }
 
+TEST_CASE("a list of names, rooms, numbers and addresses is one table, however wide the white in its middle is")
+{
+    DrawnPage page(2480, 3508);
+    for (int row = 0; row < 8; ++row) {
+        const int y = 340 + 54 * row, longer = row * 7 % 4 * 30;
+        page.text({240, y, 440 + longer, y + 30});
+        page.text({770, y, 910 + (longer + 60) % 120, y + 30});
+        for (int x = 1310; x < 1398; x += 22)
+            page.frame({x, y, x + 18, y + 30}, 4);
+        page.text({1710, y, 2050 + longer, y + 30});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    int32_t columns = 0;
+    table->Table()->GetNumColumns(columns);
+    CHECK(columns == 4);
+}
+
 TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
 {
     constexpr size_t ENTRIES = 6;

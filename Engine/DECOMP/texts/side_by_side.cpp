@@ -27,7 +27,7 @@ public:
     std::vector<RECT> parts()
     {
         const std::vector<RECT> found = columns();
-        return found.empty() ? far_apart() : found;
+        return found.empty() && !isGrid_ ? far_apart() : found;
     }
 
     std::vector<RECT> columns()
@@ -89,8 +89,10 @@ private:
         } else if (kind != ColumnKind::Table && join_labels(run, columns)) {
             columns = columns_of(run);
         }
-        if (kind == ColumnKind::Table)
+        if (kind == ColumnKind::Table) {
+            isGrid_ |= columns.size() > 3;
             return false;
+        }
         add_whole_or_parts(from, run.start);
         const size_t band = kind == ColumnKind::Blocks ? end_of_band(run) : run.end;
         if (band < run.end) {
@@ -258,6 +260,7 @@ private:
     const PageRows rows_;
     std::vector<RECT> parts_;
     bool divided_ = false;
+    bool isGrid_ = false; // a table with two columns and more on either side of any white
 };
 
 } // namespace
