@@ -29,6 +29,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_ENGLISH, LANG_GREEK, LANG_ROMANIAN}, // with commas, not cedillas; only its own model knows its letters
          URW + "NimbusRoman-Regular.otf",
          U"Pe scară mirosea a cafea, și vecinul a întrebat dacă nu vreți să așteptați la căldură."},
+        {{LANG_FRENCH}, // whose model takes the unit for a figure
+         URW + "NimbusSans-Regular.otf",
+         U"12,1 g"},
         {{LANG_ROMANIAN}, // whose days are no money
          URW + "NimbusRoman-Regular.otf",
          U"Drumul a durat 1 zi, iar vizita 2 zile."},

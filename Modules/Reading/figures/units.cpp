@@ -82,6 +82,7 @@ public:
                 read_low_capital(i);
                 read_pounds_and_ounces(i);
                 read_pieces(i);
+                read_gram(i);
                 read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
                 read_litre(i);
@@ -185,6 +186,19 @@ private:
             is_unit_behind_one()) {
             put(line_[i], U'1');
             line_[i + 1].character.startsWord = true;
+        }
+    }
+
+    // "5,7 g" comes out as "5,79" or "5,7 8". Old-style figures hang below the line as well, but stand close together.
+    void read_gram(size_t i)
+    {
+        constexpr float LOW = 0.15f, HANGING = 0.15f; // heights of the figure before it
+        const Box &figure = line_[i - 1].box, &box = line_[i].box;
+        const float height = float(figure.height());
+        if (is_any_of(line_[i], U"89") && ends_word(i) && is_apart(i) && float(box.top - figure.top) > LOW * height &&
+            float(box.bottom - figure.bottom) > HANGING * height) {
+            put(line_[i], U'g');
+            line_[i].character.startsWord = true;
         }
     }
 
