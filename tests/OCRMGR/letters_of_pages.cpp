@@ -803,6 +803,10 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"P052-Roman.otf", U"In col. O.1 and O.5 of it, not in 0.1 and 0.5"},
         {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
+        {"NimbusSans-Regular.otf", U"See Part II and Part III of the report."},
+        {"NimbusSans-Regular.otf", U"II. Background"},
+        {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
+        {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},
         {"URWGothic-Book.otf", U"It is all for all of them"},            // the stem of its a looks like an l
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},

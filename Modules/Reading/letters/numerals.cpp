@@ -25,18 +25,27 @@ bool has_dot(const PlacedLetter &letter, float tall)
            float(stem - dot) <= APART * height && widest->width() > 1 && float(widest->width()) <= WIDEST * height;
 }
 
-// "Part Ill": where a font has no serifs, I and l are one stroke. A sentence may well begin with "Ill".
-bool is_third(const std::vector<PlacedLetter> &line, size_t first, size_t end)
+// "Part Il", "Ill. Findings": where a font has no serifs, I and l are one stroke. A sentence may well begin with "Ill" or "Il", but
+// none is so short; a picture is "Ill. 3".
+bool is_of_strokes(const std::vector<PlacedLetter> &line, size_t first, size_t end)
 {
-    constexpr std::u32string_view BEFORE_SENTENCE = U".!?:\u201C\"";
+    constexpr std::u32string_view BEFORE_SENTENCE = U".!?:\u201C\"", APOSTROPHES = U"'\u2019";
     const Box &one = line[first].box;
-    return end - first == 3 && first > 0 &&
-           BEFORE_SENTENCE.find(line[first - 1].character.code) == BEFORE_SENTENCE.npos &&
-           line[first].character.code == U'I' &&
-           std::all_of(line.begin() + long(first), line.begin() + long(end), [&](const PlacedLetter &letter) {
-               return std::abs(letter.box.width() - one.width()) <= 1 &&
-                      std::abs(letter.box.height() - one.height()) <= 1;
-           });
+    const size_t count = end - first;
+    if (count < 2 || count > 3 ||
+        !std::all_of(line.begin() + long(first), line.begin() + long(end), [&](const PlacedLetter &letter) {
+            return is_any_of(letter, U"Il|") && std::abs(letter.box.width() - one.width()) <= 1 &&
+                   std::abs(letter.box.height() - one.height()) <= 1;
+        }))
+        return false;
+    const auto next_is = [&](size_t i, auto is) {
+        return i < line.size() && is(U2I(char16_t(line[i].character.code)));
+    };
+    if (line[first].character.code == U'l')
+        return first == 0 || !is_any_of(line[first - 1], APOSTROPHES);
+    if (end + 1 < line.size() && is_any_of(line[end], U".") && !next_is(end + 1, ChrIsDigit))
+        return true;
+    return first > 0 && !is_any_of(line[first - 1], BEFORE_SENTENCE) && (count == 3 || !next_is(end, ChrIsUpper));
 }
 
 } // namespace
@@ -89,7 +98,7 @@ void read_numerals(std::vector<PlacedLetter> &line)
         for (last = std::max(end, first + 1); last < line.size() && !line[last].character.startsWord;)
             ++last;
         const bool isWhole = end == last || !ChrIsAlNum(U2I(char16_t(line[end].character.code)));
-        told |= is_third(line, first, end);
+        told |= is_of_strokes(line, first, end);
         const bool isCode = end - first > 2 && std::all_of(line.begin() + long(first) + 1, line.begin() + long(end),
                                                            [](const PlacedLetter &l) { return is_any_of(l, U"1"); });
         for (size_t i = first; i < end && told && isWhole && !isCode; ++i)

@@ -9,15 +9,35 @@
 namespace reading {
 namespace {
 
-// As large, at the same height and as black.
+// At the same height, too.
+bool are_as_large(const Box &a, const Box &b)
+{
+    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1;
+}
+
+// Also as black.
 bool are_alike(const PlacedLetter &letter, const Blob &blob)
 {
     int area = 0;
     for (const Run &run : letter.ink)
         area += run.right - run.left;
-    const Box &a = letter.box, &b = blob.box;
-    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1 &&
-           10 * std::abs(area - blob.area) <= area;
+    return are_as_large(letter.box, blob.box) && 10 * std::abs(area - blob.area) <= area;
+}
+
+// "III." comes out as "II." where the first stroke was passed over.
+bool is_stroke_before(const PlacedLetter &first, const Blob &blob)
+{
+    return is_any_of(first, U"I") && are_as_large(first.box, blob.box) &&
+           3 * (first.box.left - blob.box.right) <= first.box.height();
+}
+
+PlacedLetter repeated(const PlacedLetter &letter, const Ink &ink, const Blob &blob)
+{
+    PlacedLetter same{letter.character, blob.box, {}};
+    same.character.rough = blob.box;
+    const std::span<const Run> runs = ink.runs_of(blob);
+    same.ink.assign(runs.begin(), runs.end());
+    return same;
 }
 
 // "all" comes out as "alll" where the stem of a round a looks like an l. But it is as low as the a.
@@ -60,18 +80,22 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const Blob &blob = ink.blobs[index];
         const int middle = (blob.box.left + blob.box.right) / 2;
         const auto next = std::ranges::find_if(line, [=](const PlacedLetter &l) { return l.box.right > middle; });
-        if (next == line.begin() || (next != line.end() && next->box.left <= middle))
+        if (next != line.end() && next->box.left <= middle)
             continue;
+        if (next == line.begin()) {
+            if (next != line.end() && is_stroke_before(*next, blob)) {
+                line.insert(next, repeated(*next, ink, blob));
+                line[1].character.startsWord = false;
+            }
+            continue;
+        }
         const PlacedLetter &last = *(next - 1);
         if (!ChrIsAlNum(U2I(char16_t(last.character.code))) || is_small(last.character.code) ||
             2 * float(last.box.height()) < tall || 3 * (blob.box.left - last.box.right) > last.box.height() ||
             !are_alike(last, blob))
             continue;
-        PlacedLetter letter{last.character, blob.box, {}};
+        PlacedLetter letter = repeated(last, ink, blob);
         letter.character.startsWord = false;
-        letter.character.rough = blob.box;
-        const std::span<const Run> runs = ink.runs_of(blob);
-        letter.ink.assign(runs.begin(), runs.end());
         line.insert(next, std::move(letter));
     }
 }
