@@ -180,6 +180,24 @@ TEST_CASE("zones drawn around frames follow them; others stay where they are")
     }
 }
 
+TEST_CASE("zones drawn close within the frames of a form follow it like those of its ticks")
+{
+    constexpr int CLOSE = 5, DX = -20, DY = 12;
+    Form form;
+    for (int i = 0; i < 8; ++i) {
+        const int x = 250 + i % 2 * 1050, y = 300 + i / 2 * 200;
+        const RECT frame = i < 6 ? RECT{x, y, x + 940, y + 110} : RECT{x, y, x + 40, y + 40};
+        draw_frame(form.page.get(), frame);
+        if (i < 6)
+            write_text(form.page.get(), x + 40, y + 40, 850, 10, "Anderson Trading London");
+        form.zones.push_back(with_margin(frame, i < 6 ? -CLOSE : CLOSE));
+    }
+    const auto page = copy_of(form, DX, DY, false);
+    REQUIRE(ImgAutoZonePosition(page.get()) == ZOV_OK);
+    CHECK(std::abs(page->Zone(0).rect.left - form.zones[0].left - DX) <= CLOSE);
+    CHECK(std::abs(page->Zone(0).rect.top - form.zones[0].top - DY) <= CLOSE);
+}
+
 TEST_CASE("the rows of a table that reaches the page's edge move with it")
 {
     const Form form = draw_form(true);

@@ -84,6 +84,26 @@ bool is_framed(const BitmapView &page, const RECT &zone)
     });
 }
 
+// What zones of one size say to every offset.
+struct Fits {
+    void add(const ZoneFit &fit)
+    {
+        votes.add(fit.free);
+        votes.add(fit.around);
+        free.push_back(fit.free);
+    }
+    // Somebody may have written across the sides of a few.
+    bool are_most_free(POINT offset) const
+    {
+        const auto count = std::count_if(free.begin(), free.end(),
+                                         [offset](const OffsetSet &offsets) { return offsets.holds(offset); });
+        return 4 * size_t(count) >= 3 * free.size();
+    }
+
+    OffsetVotes votes;
+    std::vector<OffsetSet> free; // of each zone
+};
+
 // What the zones of a page, and the lines in their tables, say to every offset.
 struct Votes {
     // Zones that were found, not drawn, end where their print does, and that of a copy may be a little larger.
@@ -97,22 +117,21 @@ struct Votes {
             const RECT zone = Intersect(page.Zone(i).rect, {0, 0, pixels.width, pixels.height});
             if (Empty(zone))
                 continue;
-            const ZoneFit fit(print, Widened(zone, CLOSE));
-            ofZones.add(fit.free);
-            ofZones.add(fit.around);
-            ofSides.add(ZoneFit(print, zone).free);
+            const ZoneFit fit(print, zone);
+            withWhite.add(ZoneFit(print, Widened(zone, CLOSE)));
+            asDrawn.add(fit);
+            ofSides.add(fit.free);
             zones.push_back(zone);
-            free.push_back(fit.free);
             if (CTable *const table = page.GetTableInfo(i))
                 for (const OffsetSet &splitter : fit_splitters(page, zone, *table))
                     ofTables.add(splitter);
         }
     }
 
-    OffsetVotes ofZones, ofTables;
-    OffsetVotes ofSides;         // which of these leave the sides themselves free, as those of drawn zones are
-    std::vector<RECT> zones;     // what of them lies on the page
-    std::vector<OffsetSet> free; // of each of these
+    Fits withWhite, asDrawn;
+    OffsetVotes ofTables;
+    OffsetVotes ofSides;     // which offsets leave the sides themselves free, as those of drawn zones are
+    std::vector<RECT> zones; // what of them lies on the page
 };
 
 // None when the zones lie well or no place is surely right, and for zones that were all drawn within frames.
@@ -124,20 +143,23 @@ POINT find_offset(CImage &page)
     const std::vector<RECT> &zones = votes.zones;
     if (zones.empty())
         return NONE;
-    const OffsetSet fitting = votes.ofSides.leaders(votes.ofZones.leaders(offsets_on_page(zones, page.Size())));
+    const OffsetSet onPage = offsets_on_page(zones, page.Size());
+    const Fits *fits = &votes.withWhite;
+    OffsetSet fitting = votes.ofSides.leaders(fits->votes.leaders(onPage));
+    if (!fits->are_most_free(fitting.points().front())) { // many are drawn close within frames
+        fits = &votes.asDrawn;
+        fitting = fits->votes.leaders(onPage);
+    }
     const OffsetSet best = votes.ofTables.leaders(fitting);
     const std::vector<POINT> place = fitting.points();
     if (best.holds(NONE) || fall_apart(place, &POINT::x) || fall_apart(place, &POINT::y))
         return NONE;
     const POINT found = nearest(best.points(), middle(place));
-    // Somebody may have written across the sides of a few.
-    const auto free = std::count_if(votes.free.begin(), votes.free.end(),
-                                    [&](const OffsetSet &offsets) { return offsets.holds(found); });
     const bool framed = std::all_of(zones.begin(), zones.end(), [&](const RECT &zone) {
         return is_framed(pixels,
                          {zone.left + found.x, zone.top + found.y, zone.right + found.x, zone.bottom + found.y});
     });
-    return 4 * size_t(free) < 3 * zones.size() || framed ? NONE : found;
+    return !fits->are_most_free(found) || framed ? NONE : found;
 }
 
 // What would leave the page is cut at its edge.
