@@ -194,6 +194,8 @@ ZOVAPI ZOVERR ZovAddZone(HIMG image, const ZONE *zone, int32_t copy);
 ZOVAPI ZOVERR ZovDeleteZone(HIMG image, int32_t index);
 ZOVAPI ZOVERR ZovDeleteAllZone(HIMG image);
 ZOVAPI ZOVERR ZovSaveZones(HIMG image, const char *file);
+/* Saved zones keep their place on the paper. A page file that names no resolution, as no GIF does, counts as 300 dpi: one
+ * that was scanned with another first gets its own, through ZovSetImgMemory, or its zones lie beside their fields. */
 ZOVAPI ZOVERR ZovLoadZones(HIMG image, const char *file);
 ZOVAPI ZOVERR ZovSetDefaultFillingMethod(int32_t method); /* tagFILLINGMETHOD */
 ZOVAPI ZOVERR ZovGetDefaultFillingMethod(int32_t *method);
