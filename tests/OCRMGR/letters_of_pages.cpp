@@ -807,6 +807,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"II. Background"},
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},
+        {"NimbusSans-Regular.otf", U"- Il reste deux places, et Il giornale"},
         {"URWGothic-Book.otf", U"It is all for all of them"},            // the stem of its a looks like an l
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},

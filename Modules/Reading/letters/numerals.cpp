@@ -25,8 +25,8 @@ bool has_dot(const PlacedLetter &letter, float tall)
            float(stem - dot) <= APART * height && widest->width() > 1 && float(widest->width()) <= WIDEST * height;
 }
 
-// "Part Il", "Ill. Findings": where a font has no serifs, I and l are one stroke. A sentence may well begin with "Ill" or "Il", but
-// none is so short; a picture is "Ill. 3".
+// "Part Il", "Ill. Findings": where a font has no serifs, I and l are one stroke. A sentence may well begin with "Ill", but none is so
+// short; a picture is "Ill. 3". "Il" is a word of French and Italian, but behind a name.
 bool is_of_strokes(const std::vector<PlacedLetter> &line, size_t first, size_t end)
 {
     constexpr std::u32string_view BEFORE_SENTENCE = U".!?:\u201C\"", APOSTROPHES = U"'\u2019";
@@ -45,7 +45,14 @@ bool is_of_strokes(const std::vector<PlacedLetter> &line, size_t first, size_t e
         return first == 0 || !is_any_of(line[first - 1], APOSTROPHES);
     if (end + 1 < line.size() && is_any_of(line[end], U".") && !next_is(end + 1, ChrIsDigit))
         return true;
-    return first > 0 && !is_any_of(line[first - 1], BEFORE_SENTENCE) && (count == 3 || !next_is(end, ChrIsUpper));
+    const auto follows_name = [&] {
+        size_t word = first - 1;
+        while (word > 0 && !line[word].character.startsWord)
+            --word;
+        return next_is(first - 1, ChrIsAlNum) && next_is(word, ChrIsUpper);
+    };
+    return first > 0 && !is_any_of(line[first - 1], BEFORE_SENTENCE) &&
+           (count == 3 || (follows_name() && !next_is(end, ChrIsUpper)));
 }
 
 } // namespace
