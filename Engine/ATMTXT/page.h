@@ -77,6 +77,7 @@ struct Page {
     std::vector<RECT> stamps; // over the text
     LETTER *letters = nullptr;
     int letterCount = 0;
+    bool isInOrder = false; // the text, from an earlier sort
     int resolution = 300;
     SIZE size{};
 

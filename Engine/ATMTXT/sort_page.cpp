@@ -14,19 +14,20 @@ namespace atm {
 
 namespace {
 
-// The cell whose rectangle holds the letter's centre; a letter outside all of them goes into the last.
+// The cell whose rectangle holds the letter's centre. One outside all of them goes into the last, but in sorted text it stays where it
+// is: it may be of a zone above the table that was deleted.
 int find_cell(const Page &page, const LETTER &letter)
 {
     const Zone &zone = page.zones[letter.zone];
     if (!zone.table())
         return zone.firstCell;
     const int x = (2 * letter.left + letter.width - 1) / 2, y = (2 * letter.top + letter.height) / 2;
-    for (int cell = zone.firstCell; cell < zone.lastCell; ++cell) {
+    for (int cell = zone.firstCell; cell <= zone.lastCell; ++cell) {
         const RECT &rect = page.cells[size_t(cell)].rect;
         if (rect.left <= x && x <= rect.right && rect.top <= y && y <= rect.bottom)
             return cell;
     }
-    return zone.lastCell;
+    return page.isInOrder ? std::min(zone.firstCell + letter.cell, zone.lastCell) : zone.lastCell;
 }
 
 // At least a quarter of the letter, across and down.
@@ -367,11 +368,16 @@ std::vector<LETTER> sort_page(Page &page)
     // Letters that were sorted before stand cell by cell: what their rows looked like only they can tell.
     constexpr int OURS = LETTER_END_PARAGRAPH | LETTER_END_WORD | LETTER_END_ZONE | LETTER_END_PAGE | LETTER_END_CELL;
     const bool sortedBefore = page.letters[page.letterCount - 1].ends & LETTER_END_PAGE;
+    page.isInOrder = sortedBefore && std::any_of(page.letters, page.letters + page.letterCount,
+                                                 [](const LETTER &letter) { return letter.ends & LETTER_END_ZONE; });
     if (sortedBefore)
         std::for_each_n(page.letters, page.letterCount, [](LETTER &letter) { letter.ends &= uint8_t(~OURS); });
     build_lines(page, sortedBefore);
-    std::stable_sort(page.lines.begin(), page.lines.end(), [](const Line &a, const Line &b) {
-        return a.cell != b.cell ? a.cell < b.cell : a.baseline < b.baseline;
+    std::stable_sort(page.lines.begin(), page.lines.end(), [&](const Line &a, const Line &b) {
+        if (a.cell != b.cell)
+            return a.cell < b.cell;
+        const bool isTable = page.zones[size_t(page.cells[size_t(a.cell)].zone)].table();
+        return (isTable || !page.isInOrder) && a.baseline < b.baseline;
     });
     if (sortedBefore)
         join_lines_of_cells(page);

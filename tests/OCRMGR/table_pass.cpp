@@ -309,6 +309,23 @@ TEST_CASE("text stays in its cells when the page is turned after it was read")
         }
 }
 
+TEST_CASE("text stays in its order when a host corrects it after it has deleted a zone or turned the page")
+{
+    const auto deleteZone = [](HIMG page) { return ZovDeleteZone(page, 0); }; // its text goes to the table below
+    const auto turn = [](HIMG page) { return ZovRotateImg(page, IMG_ROTATE_DOWN); };
+    for (const auto edit : {+deleteZone, +turn}) {
+        const PageWithTable page;
+        REQUIRE(edit(page) == ZOV_OK);
+        std::vector<LETTER> corrected = page.letters();
+        corrected.front().code = '#';
+        REQUIRE(ZovPutLetters(page, corrected.data(), int32_t(corrected.size())) == ZOV_OK);
+        const std::vector<LETTER> after = page.letters();
+        REQUIRE(after.size() == corrected.size());
+        for (size_t i = 0; corrected[i].zone == 0; ++i)
+            REQUIRE(after[i].code == corrected[i].code);
+    }
+}
+
 TEST_CASE("letters stay with their zones when the host puts another before them, and takes it away")
 {
     const PageWithTable page;

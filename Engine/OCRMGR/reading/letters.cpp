@@ -2,6 +2,7 @@
 //
 // A dump file is "LCS2", the number of letters, their records, and four words (resolution, width, height and number of
 // zones) with the zones behind them; "LCS1" has shorter letters. All numbers are little-endian.
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -74,6 +75,14 @@ ZOVERR copy_letters(HIMG image, LETTER **letters, int32_t *count, bool unicode)
     return ZOV_OK;
 }
 
+// Zone by zone, as the library hands letters out: the host has put none behind the end of their zone.
+bool are_in_order(const std::vector<LETTER> &letters)
+{
+    return std::ranges::adjacent_find(letters, [](const LETTER &letter, const LETTER &next) {
+               return next.zone < letter.zone || (next.zone == letter.zone && letter.ends & LETTER_END_ZONE);
+           }) == letters.end();
+}
+
 ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unicode)
 {
     constexpr uint8_t KEPT = LETTER_END_LINE | 0xC0, FRESH_LINE = LETTER_END_LINE | 0x80;
@@ -84,10 +93,11 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
     if (count < 0 || (count > 0 && !letters))
         return ZOV_PARAMETER;
     int32_t unknown = 0;
-    bool areInCells = false;
+    bool wereSorted = false;
     std::vector<LETTER> copy(letters, letters + count);
+    const bool isInOrder = are_in_order(copy);
     for (LETTER &letter : copy) {
-        areInCells |= (letter.ends & LETTER_END_CELL) != 0;
+        wereSorted |= (letter.ends & (LETTER_END_CELL | LETTER_END_ZONE)) != 0;
         if (unicode) {
             const bool isCharacter = letter.code != 0;
             convert(letter, from_unicode);
@@ -96,12 +106,13 @@ ZOVERR put_letters(HIMG handle, const LETTER *letters, int32_t count, bool unico
                 ++unknown;
             }
         }
-        letter.ends &= KEPT;
+        letter.ends &= isInOrder ? KEPT | LETTER_END_ZONE : KEPT;
         if ((letter.ends & FRESH_LINE) == FRESH_LINE)
             letter.ends &= static_cast<uint8_t>(~FRESH_LINE);
-        letter.cell = 0;
+        if (!isInOrder)
+            letter.cell = 0;
     }
-    if (areInCells) // they were sorted before, and know the rows of their tables
+    if (wereSorted) // they know the rows of their tables
         copy.back().ends |= LETTER_END_PAGE;
     ZOVERR code = attach_letters(*image, copy);
     OcrAtmSort(handle);

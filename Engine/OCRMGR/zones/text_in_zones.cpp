@@ -248,6 +248,7 @@ private:
         for (size_t i = 0; i < numbers.size(); ++i) {
             LETTER letter = read_[numbers[i]];
             letter.zone = uint16_t(zone);
+            letter.ends &= uint8_t(~LETTER_END_ZONE);
             if (cell != GONE)
                 letter.cell = uint16_t(cell);
             if (isInRow)
