@@ -236,6 +236,8 @@ ZOVAPI ZOVERR ZovFreeLetters(HIMG image, LETTER *letters);
 ZOVAPI ZOVERR ZovFreeRecognitionData(HIMG image);
 ZOVAPI ZOVERR ZovGetLetters2(HIMG image, void **letters, int32_t *count);
 ZOVAPI ZOVERR ZovReleaseLetters2(HIMG image);
+/* Adds the page as it is now, with the letters that the host has put. Documents of the result file of ZovRecognize show it as it was
+ * read. */
 ZOVAPI ZOVERR ZovWriteRDFile(HIMG image, const char *file);
 /* `resultFile` null: the page of the last recognition with null, for one document; name a result file to write several. A thread
  * that has not yet freed the page which it recognised itself gets that one, empty or not, whatever others have recognised since.
