@@ -1,4 +1,5 @@
-// PDF files, over the PDF reader module: pages at 300 dpi, in colour unless only their greys are wanted.
+// PDF files, over the PDF reader module: pages at 300 dpi, those larger than A0 at fewer, in colour unless only their greys are
+// wanted.
 //
 // The header comes from the page's box; nothing is drawn before the first line is asked for. Lines are fetched piece by
 // piece, since a few lines of text can make a picture of gigabytes. A page of nothing but black and white, which is what

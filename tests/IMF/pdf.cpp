@@ -306,6 +306,25 @@ TEST_CASE_FIXTURE(PdfReading, "Documents of version 2 are read as others are, wi
     ImfFreePdfInfo(info);
 }
 
+TEST_CASE_FIXTURE(PdfReading, "Photographs whose pixels became points are read, and posters keep their small print")
+{
+    const Folder folder;
+    const std::string path = folder / "x.pdf";
+    const struct {
+        int width, height; // points
+        int dots, across;  // per inch; pixels
+    } cases[] = {{2384, 3370, 300, 9933}, {6048, 8064, 122, 10229}, {9000, 12000, 82, 10229}};
+    for (const auto &c : cases) {
+        CAPTURE(c.width);
+        write(path, document("/MediaBox[0 0 " + std::to_string(c.width) + " " + std::to_string(c.height) + "]", ""));
+        IMG_INFO info{};
+        int32_t format = 0;
+        CHECK(ImfGetPageInfo(path.c_str(), 0, &info, &format) == ZOV_OK);
+        CHECK(info.xres == c.dots);
+        CHECK(std::abs(info.width - c.across) <= 2);
+    }
+}
+
 TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one is read")
 {
     const Folder folder;
@@ -316,7 +335,7 @@ TEST_CASE_FIXTURE(PdfReading, "Bad PDF files end in a status, and the next one i
     std::string half = document("/MediaBox[0 0 300 260]", ""); // files for the web begin with their table of contents
     half.erase(half.find("2 0 obj"), half.find("4 0 obj") - half.find("2 0 obj"));
     write(folder / "half.pdf", half);
-    write(folder / "vast.pdf", document("/MediaBox[0 0 14400 14400]", ""));
+    write(folder / "vast.pdf", document("/MediaBox[0 0 99999 99999]", ""));
     const struct {
         const char *file;
         ZOVERR code;

@@ -16,8 +16,8 @@
 //   5 grey      the same with one byte for each pixel, not three
 //   4 text      answer: status, number of fonts, number of letters; then the fonts, then the letters
 //
-// Sizes and places are pixels on the page as it is shown, from its top left corner, at 300 dpi for all other pages. A status
-// other than 0: 1 locked, 2 damaged, 3 no such page.
+// Sizes and places are pixels on the page as it is shown, from its top left corner, at 300 dpi for all other pages, but
+// for those larger than A0. A status other than 0: 1 locked, 2 damaged, 3 no such page.
 
 #include <algorithm>
 #include <cmath>
@@ -175,8 +175,17 @@ private:
                 return true;
         }
         stretch(false);
-        set_size(width, height, DOTS, DOTS);
+        const double dots = dots_of_page(width, height);
+        set_size(width, height, dots, dots);
         return true;
+    }
+
+    // Pages larger than A0 are mostly photographs and scans whose resolution got lost: each of their pixels takes a point. They
+    // have as many pixels as A0 has, and no fewer than their picture.
+    static double dots_of_page(double width, double height)
+    {
+        constexpr double A0 = 2384 * 3371; // square points
+        return std::max(POINTS, DOTS * std::sqrt(std::min(1.0, A0 / std::max(width * height, 1.0))));
     }
 
     void set_size(double width, double height, double across, double down)
