@@ -87,6 +87,7 @@ const struct {
     {"newsletter-parish.tif", 0.989, 16},
     {"notice-board.tif", 0.99, 16},
     {"old-paper.tif", 0.993, 63},
+    {"order-notes.tif", 0.99, 14},
     {"on-photo-1-grey.png", 0.981, 9},
     {"panel-dark-grey.png", 0.982, 15},
     {"payroll-dark-squares.png", 0.97, 13},

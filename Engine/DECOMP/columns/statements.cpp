@@ -34,14 +34,23 @@ public:
             return {};
         if (!find_end())
             return {};
-        const size_t head = start_of_head();
+        size_t head = start_of_head();
         if (head == first_)
             return {};
+        int endOfFirstRow = line_.top;
+        const size_t list = start_of_list();
+        const bool isInList = list < first_;
+        if (isInList) {
+            first_ = list;
+            head = start_of_head();
+            if (head < first_)
+                endOfFirstRow = (rows_[first_ - 1].rect.bottom + rows_[first_].rect.top) / 2;
+        }
         const RECT all = rows_.area(head, end_);
         const RECT table = {all.left, top_of(head), all.right, bottom()};
         const std::vector<Span> columns = gaps(head);
-        const bool isPlain = head + 1 == first_ && !hasSigns_; // other steps know its columns and rows
-        return isPlain || cuts_lines(table) ? KnownArea{} : KnownArea{STATEMENT, table, columns, {line_.top}};
+        const bool isPlain = !isInList && head + 1 == first_ && !hasSigns_; // other steps know its columns and rows
+        return isPlain || cuts_lines(table) ? KnownArea{} : KnownArea{STATEMENT, table, columns, {endOfFirstRow}};
     }
 
 private:
@@ -229,6 +238,23 @@ private:
             for (start = near; start + 1 < first_ && rows_[start].rect.right < figures_ - height_;)
                 ++start; // a heading of the table
         return start && stands_over_columns(start - 1) ? start - 1 : start;
+    }
+
+    // Orders have lines between their articles, and a number or a note below each name: above such a line ends an article, and
+    // no head. Where the first of them begins; else the row below the line.
+    size_t start_of_list() const
+    {
+        size_t start = first_;
+        if (rows_[first_ - 1].rect.right > figures_)
+            return start;
+        for (size_t r = first_; r-- > 0 && !has_words_over_figures(r);) {
+            const int white = rows_.white_above(r + 1);
+            if (white > APART * height_)
+                break;
+            if (rows_[r].rect.right > figures_ || (start == r + 1 && start < first_ && white < height_))
+                start = r;
+        }
+        return start;
     }
 
     // What all columns of figures have in common, above a line of its own.

@@ -116,7 +116,7 @@ public:
             return;
         }
         if (known_)
-            rows += cut_below_groups(known_->rows.front());
+            rows += cut_below_groups(known_->rows.front()) + cut_at(known_->rows.front() - b_.rect.top);
         find_lines(known_ ? known_->rows.front() : hasGroups || rows >= MANY_RULED_ROWS ? 0 : end_of_head());
         compare_lines();
         std::erase_if(lines_, [this](const Line &line) { return records_.contains(ruled_row_of(line)); });
