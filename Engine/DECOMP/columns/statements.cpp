@@ -34,18 +34,14 @@ public:
             return {};
         if (!find_end())
             return {};
-        size_t head = start_of_head();
-        if (head == first_)
-            return {};
-        int endOfFirstRow = line_.top;
         const size_t list = start_of_list();
         const bool isInList = list < first_;
-        if (isInList) {
-            first_ = list;
-            head = start_of_head();
-            if (head < first_)
-                endOfFirstRow = (rows_[first_ - 1].rect.bottom + rows_[first_].rect.top) / 2;
-        }
+        first_ = list;
+        const size_t head = start_of_head();
+        if (head == first_ && !isInList)
+            return {};
+        const int endOfFirstRow =
+            isInList && head < first_ ? (rows_[first_ - 1].rect.bottom + rows_[first_].rect.top) / 2 : line_.top;
         const RECT all = rows_.area(head, end_);
         const RECT table = {all.left, top_of(head), all.right, bottom()};
         const std::vector<Span> columns = gaps(head);
