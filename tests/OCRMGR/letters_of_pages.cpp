@@ -301,6 +301,8 @@ TEST_CASE("signs that look alike are told by the others of their type")
         {"URWGothic-Book.otf",
          {U"\u00A39.41 \u00A35.50 \u00A34.54 \u00A316.41", U"Tea \u00A32.15 1991 42.91 8.51", U"51 87,241 413.41 1991",
           U"53,502 59.11 517.78", U"\u00A315.20 \u00A33.55 \u00A314.95"}},
+        {"URWGothic-Book.otf",
+         {U"Spare Saw Set S228-72 $228.72", U"Soft Sponge S411-98 5228-72", U"Small Socket S7607 \u00A3228.72"}},
     };
     for (const auto &c : cases) {
         Sheet sheet(2000, 700, 300);

@@ -96,8 +96,8 @@ void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
 void read_ordinal_signs(std::vector<PlacedLetter> &line);
 
 // ---- signs_of_page.cpp ----
-// Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], and "£9.41" like 59.41. Their other prints
-// on the page do.
+// Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], "£9.41" like 59.41, "S228-72" like
+// $228-72. Their other prints on the page do.
 void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- commas_of_page.cpp ----

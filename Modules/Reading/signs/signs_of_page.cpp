@@ -30,6 +30,10 @@ struct Place {
     }
     bool is_behind_figure() const { return at > 0 && ChrIsDigit(line[at - 1].code); }
     bool is_before_figure() const { return !ends_word() && ChrIsDigit(line[at + 1].code); }
+    bool is_beside_letter() const
+    {
+        return (!begins_word() && ChrIsAlpha(line[at - 1].code)) || (!ends_word() && ChrIsAlpha(line[at + 1].code));
+    }
     // Or is followed by one other sign: not "||".
     bool ends_text() const
     {
@@ -63,10 +67,10 @@ bool may_be_litre(const Place &place)
     return isStroke && place.is_behind_figure() && place.ends_text() && is_short_number(place);
 }
 
-bool begins_amount(const Place &place)
+bool begins_amount_or_code(const Place &place)
 {
     return place.begins_word() && place.is_before_figure() &&
-           (is_code(place.letter(), u'5') || is_code(place.letter(), u'$'));
+           (is_code(place.letter(), u'5') || is_code(place.letter(), u'$') || is_code(place.letter(), u'\u00A3'));
 }
 
 // Those whose neighbours tell what they are.
@@ -85,6 +89,8 @@ public:
             add(capitals_, letter.box);
         else if (is_code(letter, u'5') && !place.begins_word())
             add(fives_, letter.box);
+        else if (is_code(letter, u'S') && place.is_beside_letter())
+            add(esses_, letter.box);
         else if (is_code(letter, u'\u00A3') && place.is_before_figure())
             add(pounds_, letter.box);
     }
@@ -113,10 +119,14 @@ public:
         return nearest(measure_shape(page_, place.letter().box), ones_).mean(1) <= LIKE ? u'1' : read;
     }
 
-    char16_t start_of_amount(const Place &place, char16_t read) const
+    char16_t start_of_number(const Place &place, char16_t read) const
     {
+        constexpr float LESS = 0.6f; // of the difference from a five
+        constexpr size_t SEVERAL = 3;
         const PrintShape shape = measure_shape(page_, place.letter().box);
         const float five = nearest(shape, fives_).mean(1);
+        if (nearest(shape, esses_).mean(SEVERAL) < std::min(UNLIKE, LESS * five))
+            return u'S'; // "S228-72" comes out as "$228-72", and without dollars as "5228-72"
         if (five <= LIKE || (read == u'5' && five < UNLIKE))
             return u'5';
         return nearest(shape, pounds_).mean(1) <= LIKE ? u'\u00A3' : read;
@@ -162,7 +172,7 @@ private:
     }
 
     const Bitmap &page_;
-    std::vector<PrintShape> ones_, ells_, capitals_, fives_, pounds_;
+    std::vector<PrintShape> ones_, ells_, capitals_, fives_, esses_, pounds_;
 };
 
 struct Rule {
@@ -172,7 +182,7 @@ struct Rule {
 
 constexpr Rule RULES[] = {{may_be_litre, &Prints::litre_or},
                           {is_unopened_bracket, &Prints::one_or},
-                          {begins_amount, &Prints::start_of_amount}};
+                          {begins_amount_or_code, &Prints::start_of_number}};
 
 template <class Visit>
 void visit_letters(const PageToRead &page, std::vector<ReadZone> &zones, Visit visit)
