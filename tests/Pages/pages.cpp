@@ -375,6 +375,27 @@ TEST_CASE("a scan that hardly shows its print comes out as text, and a receipt t
     check_page(receipt + ".jpg", contents(receipt + ".txt"), {0.98, 0.98});
 }
 
+TEST_CASE("pages that lie on their side are read like others")
+{
+    const Folder folder;
+    const struct {
+        const char *name, *end;
+        int quarters;
+    } pages[] = {
+        {"set/leaders", ".tif", 1}, // rows of dots run down the page
+        {"set/leaders", ".tif", 3},
+    };
+    for (const auto &page : pages) {
+        CAPTURE(std::string(page.name));
+        CAPTURE(page.quarters);
+        const std::string print = QV_TEST_DATA + std::string("/") + page.name, file = folder / "page.png";
+        const PixPtr upright(pixRead((print + page.end).c_str()));
+        REQUIRE(upright);
+        pixWrite(file.c_str(), PixPtr(pixRotateOrth(upright.get(), page.quarters)).get(), IFF_PNG);
+        check_page(file, contents(print + ".txt"), {0.9, 0.8});
+    }
+}
+
 TEST_CASE("a signature that reads as a word is no text")
 {
     const Folder folder;

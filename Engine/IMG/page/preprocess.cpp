@@ -160,9 +160,6 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
     *slope = 0;
     *rotation = IMG_ROTATE_NO;
     return with_image(handle, PageUse::READS, [&](CImage &image) {
-        CImage *bin = GetBinImg(&image, BIN_ENHANCED);
-        if (!bin)
-            return failure();
         const ThreadSettingsBlock &settings = *ZovGetThreadSettings();
         ZovGetImgTLS()->lastPercent = ZovGetImgTLS()->step = -1;
         if (settings.deskew == IMG_DESKEW_NO || settings.deskew == IMG_DESKEW_SET) {
@@ -171,10 +168,10 @@ ZOVERR ImgDetectSkew(HIMG handle, int32_t *slope, int32_t *rotation)
             *rotation = known_rotation(image);
             if (*rotation != IMG_ROTATE_AUTO)
                 return ZOV_OK;
-            return answer(ImageOrientDetect(bin, set ? settings.slope : MEASURE, rotation));
+            return answer(ImageOrientDetect(&image, set ? settings.slope : MEASURE, rotation));
         }
         POINT vector = {0, 1000};
-        if (!ImageSkewDetect(bin, known_rotation(image), &vector))
+        if (!ImageSkewDetect(&image, known_rotation(image), &vector))
             return failure();
         const Residual residual = split_slope(vector);
         *slope = residual.x;

@@ -9,26 +9,33 @@
 
 namespace {
 
-// Parts of letters, and several that touch, tell nothing.
-bool is_single(const Glyph &letter)
+// Parts of letters, and several that touch, tell nothing. A letter that lies is as wide as others are high.
+bool is_single(const Glyph &letter, bool lying)
 {
-    return 10 * letter.width >= 3 * letter.height && 5 * letter.width <= 7 * letter.height;
+    const int width = lying ? letter.height : letter.width, height = lying ? letter.width : letter.height;
+    return 10 * width >= 3 * height && 5 * width <= 7 * height;
 }
 
 } // namespace
 
-int stand_of_letters(CImage &bin, const std::vector<Glyph> &letters)
+LetterStand stand_of_letters(CImage &bin, const std::vector<Glyph> &letters, bool vertical)
 {
     constexpr size_t ENOUGH = 1000;
     constexpr float SURE = 30, OF_EACH = 0.2f; // logarithms: of a page, and of a letter
     const size_t step = letters.size() / ENOUGH + 1;
     const LockedPixels page(&bin);
-    LetterWays all;
-    for (size_t i = 0; i < letters.size(); i += step)
-        if (is_single(letters[i]))
-            all += ways_of(page, letters[i].box());
-    const float upright = all.upright();
-    if (std::abs(upright) < std::max(SURE, OF_EACH * float(all.letters)))
-        return 0;
-    return upright > 0 ? 1 : -1;
+    LetterWays all, along;
+    for (size_t i = 0; i < letters.size(); i += step) {
+        const bool fits = is_single(letters[i], vertical);
+        if (!fits && !is_single(letters[i], !vertical))
+            continue;
+        const LetterWays ways = ways_of(page, letters[i].box());
+        all += ways;
+        if (fits)
+            along += ways;
+    }
+    const auto clear = [=](float score, int count) {
+        return std::abs(score) < std::max(SURE, OF_EACH * float(count)) ? 0 : score > 0 ? 1 : -1;
+    };
+    return {clear(all.level(), all.letters), clear(along.upright(vertical), along.letters)};
 }

@@ -94,7 +94,7 @@ float LetterWays::any_of(std::initializer_list<size_t> ways) const
 
 float LetterWays::level() const { return any_of({0, 2, 4, 6}) - any_of({1, 3, 5, 7}); }
 
-float LetterWays::upright() const { return any_of({0}) - any_of({2}); }
+float LetterWays::upright(bool lying) const { return lying ? any_of({3}) - any_of({1}) : any_of({0}) - any_of({2}); }
 
 float LetterWays::own_side(bool lying) const
 {

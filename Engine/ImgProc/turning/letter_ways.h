@@ -18,8 +18,8 @@ struct LetterWays {
     LetterWays &operator+=(const LetterWays &other);
     // Above 0 when text runs along the lines of the page, rather than across them.
     float level() const;
-    // Above 0 when its head is up, for level text of this side.
-    float upright() const;
+    // Above 0 when its head is up, for text of this side; on the left for text that runs down the page. The axis is known.
+    float upright(bool lying) const;
     // Above 0 for print of this side, below for what is seen from behind. The axis of the text is known.
     float own_side(bool lying) const;
 

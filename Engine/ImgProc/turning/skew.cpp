@@ -25,6 +25,7 @@ constexpr int MEASURE = 1000; // in place of a slope: it is not known
 struct PageLie {
     int32_t rotation = IMG_ROTATE_AUTO; // not known
     int slope = 0;                      // per mille
+    bool illegible = false;             // neither its letters nor its lines tell what is up
 };
 
 // How far each glyph's neighbour in the line is, by id; 0 without one.
@@ -93,9 +94,14 @@ int find_up(CImage &bin, const std::vector<Glyph> &letters, const LinedGlyphs &t
     // Strokes of Korean letters may hang like descenders: then their shapes tell, or which way they read better.
     if (sure && (vertical || vote.direction > 0))
         return vote.direction;
-    if (const int stand = vertical ? 0 : stand_of_letters(bin, letters))
-        return stand;
+    const LetterStand stand = stand_of_letters(bin, letters, vertical);
+    if (stand.level == (vertical ? 1 : -1))
+        return NO_TEXT;
+    if (stand.up)
+        return stand.up;
     const int read = test_lines(bin, text, vote, slope, vertical);
+    if (read == NO_TEXT && stand.level)
+        return 0;
     return read != NOT_READ ? read : sure ? vote.direction : 0;
 }
 
@@ -174,16 +180,36 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
         return known == IMG_ROTATE_NO || known == IMG_ROTATE_RIGHT ? 1 : -1;
     };
     int up = look(vertical ? turned : horizontal);
-    if (up == NO_TEXT) { // figures stand below each other as close as letters in a line
-        vertical = false;
-        up = look(horizontal);
+    if (up == NO_TEXT) { // figures stand below each other as close as letters in a line, and so do the dots of leaders
+        vertical = !vertical;
+        up = look(vertical ? turned : horizontal);
     }
     if (std::abs(vertical ? turned.slope : horizontal.slope) > STEEPEST)
         return {};
     progress_step();
+    const bool illegible = std::abs(up) != 1;
     if (vertical)
-        return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope};
-    return {up == -1 ? IMG_ROTATE_DOWN : IMG_ROTATE_NO, slope};
+        return {up == 1 ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, slope, illegible};
+    return {up == -1 ? IMG_ROTATE_DOWN : IMG_ROTATE_NO, slope, illegible};
+}
+
+// Pale print is cut, and needle print is joined, along the lines of an upright page. Of text on its side that may leave nothing
+// to read: then the page is looked at after a quarter turn.
+PageLie lie_of_page(CImage &image, int known, int slope, SkewView *view = nullptr)
+{
+    const PageLie lie = find_lie(*check(GetBinImg(&image, BIN_ENHANCED)), known, slope, view);
+    if (known != IMG_ROTATE_AUTO || !lie.illegible)
+        return lie;
+    CImage turned;
+    if (!turned.RotateImageArea(&image, nullptr, IMG_ROTATE_RIGHT))
+        fail_as_image();
+    CImage &bin = *check(GetBinImg(&turned, BIN_ENHANCED));
+    if (stand_of_letters(bin, letter_boxes(bin, resolution_of_letters(bin)), false).level != 1)
+        return lie;
+    const PageLie level = find_lie(bin, IMG_ROTATE_AUTO, slope);
+    if (level.illegible || (level.rotation != IMG_ROTATE_NO && level.rotation != IMG_ROTATE_DOWN))
+        return lie;
+    return {level.rotation == IMG_ROTATE_NO ? IMG_ROTATE_RIGHT : IMG_ROTATE_LEFT, level.slope};
 }
 
 } // namespace
@@ -193,9 +219,8 @@ int32_t ImageSkewDetect(CImage *image, int32_t rotation, POINT *slope)
     *slope = {0, 0};
     ImgSetFpuControl();
     return success_of([&] {
-        CImage &bin = *check(GetBinImg(image, BIN_ENHANCED));
-        const std::unique_ptr<SkewView> view = SkewView::open(bin);
-        PageLie lie = find_lie(bin, rotation, MEASURE, view.get());
+        const std::unique_ptr<SkewView> view = SkewView::open(*check(GetBinImg(image, BIN_ENHANCED)));
+        PageLie lie = lie_of_page(*image, rotation, MEASURE, view.get());
         if (lie.rotation == IMG_ROTATE_AUTO)
             lie.rotation = rotation;
         *slope = slope_point(lie.rotation, lie.slope);
@@ -208,7 +233,7 @@ int32_t ImageOrientDetect(CImage *image, int32_t slope, int32_t *rotation)
     *rotation = IMG_ROTATE_NO;
     ImgSetFpuControl();
     return success_of([&] {
-        const PageLie lie = find_lie(*check(GetBinImg(image, BIN_ENHANCED)), IMG_ROTATE_AUTO, slope);
+        const PageLie lie = lie_of_page(*image, IMG_ROTATE_AUTO, slope);
         if (lie.rotation != IMG_ROTATE_AUTO)
             *rotation = lie.rotation;
     });
