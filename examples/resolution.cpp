@@ -47,6 +47,27 @@ bool are_even(const std::vector<int> &sortedHeights)
            MOST_UNEVEN * sortedHeights[3 * count / 4] <= (MOST_UNEVEN + 1) * sortedHeights[count / 4];
 }
 
+std::vector<int> word_heights(HIMG page)
+{
+    DECOMPSEGM *words = nullptr;
+    uint16_t count = 0;
+    int32_t fixedPitch = 0;
+    DecompSegment(page, &words, &count, &fixedPitch, nullptr, nullptr);
+    std::vector<int> heights;
+    for (int i = 0; i < count; ++i)
+        heights.push_back(words[i].rect.bottom - words[i].rect.top);
+    ZovMemFree(words);
+    std::sort(heights.begin(), heights.end());
+    return heights;
+}
+
+bool lies_on_its_side(HIMG image, int32_t &rotation)
+{
+    int32_t slope = 0;
+    return ZovDetectImgSkew(image, &slope, &rotation) == ZOV_OK &&
+           (rotation == IMG_ROTATE_LEFT || rotation == IMG_ROTATE_RIGHT);
+}
+
 // False when the page's words would be smaller than any print: some files claim 300 dpi for the picture of a screen, and some
 // black-and-white ones 1200 for the scan of a page. Nor is a picture from a screen, which names none, as small as a stamp.
 bool is_believable(HIMG image, const IMG_INFO &info)
@@ -61,20 +82,22 @@ bool is_believable(HIMG image, const IMG_INFO &info)
     if ((isScan ? copy_with_resolution(image, letter_resolution(info), &page)
                 : ZovConvertImg2BW(image, IMG_CONV_AUTO, 50, 0, IMG_RESENH_NO, &page)) != ZOV_OK)
         return true;
-    DECOMPSEGM *words = nullptr;
-    uint16_t count = 0;
-    int32_t fixedPitch = 0;
-    DecompSegment(page, &words, &count, &fixedPitch, nullptr, nullptr);
+    std::vector<int> heights = word_heights(page);
+    const auto areBelievable = [&] {
+        const size_t count = heights.size();
+        const bool isSmall = std::max(info.width, info.height) < SMALLEST_SHEET * info.xres;
+        if (isSmall && !are_even(heights))
+            return false;
+        return count ? heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres : isScan;
+    };
+    bool isBelievable = areBelievable();
+    int32_t rotation = IMG_ROTATE_NO;
+    if (!isBelievable && lies_on_its_side(image, rotation) && ZovRotateImg(page, rotation) == ZOV_OK) {
+        heights = word_heights(page);
+        isBelievable = areBelievable();
+    }
     ZovFreeImg(page);
-    std::vector<int> heights;
-    for (int i = 0; i < count; ++i)
-        heights.push_back(words[i].rect.bottom - words[i].rect.top);
-    ZovMemFree(words);
-    std::sort(heights.begin(), heights.end());
-    const bool isSmall = std::max(info.width, info.height) < SMALLEST_SHEET * info.xres;
-    if (isSmall && !are_even(heights))
-        return false;
-    return count ? heights[count / 2] * POINTS_PER_INCH >= SMALLEST_PRINT * info.yres : isScan;
+    return isBelievable;
 }
 
 } // namespace

@@ -384,6 +384,8 @@ TEST_CASE("pages that lie on their side are read like others")
     } pages[] = {
         {"set/leaders", ".tif", 1}, // rows of dots run down the page
         {"set/leaders", ".tif", 3},
+        {"lighttext", ".jpg", 1},      // what is left of pale print depends on how it lies
+        {"set/news-three", ".tif", 3}, // small sheets, whose resolution is in doubt
     };
     for (const auto &page : pages) {
         CAPTURE(std::string(page.name));
