@@ -692,6 +692,23 @@ TEST_CASE("letters on grainy paper stay whole, and are no pattern")
     }
 }
 
+TEST_CASE("the grain of a noisy scan is no pattern, however even it is")
+{
+    const Bitmap text = from_pix(scan(set_text(1600, 1100).get(), 0).get());
+    std::mt19937 random(5);
+    std::normal_distribution<double> grain(0, 9);
+    Bitmap page = grey(text.width, 2 * text.height, 0);
+    for (int y = 0; y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x) {
+            const int ink = y < text.height ? std::max(0, 235 - text.line(y)[x]) * 3 / 4 : 0;
+            page.line(y)[x] = uint8_t(std::clamp(212 - ink + grain(random), 0.0, 255.0));
+        }
+    CImage result;
+    PageLook look;
+    REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+    CHECK(!look.patterned);
+}
+
 TEST_CASE("where a pattern goes, the letters that it hid are no pieces of weak ones")
 {
     constexpr int WIDTH = 1600, HEIGHT = 700, PAPER = 235;

@@ -11,6 +11,7 @@
 #include "ImgProc/black_white/print_shades.h"
 #include "ImgProc/black_white/sides_of_sheet.h"
 #include "ImgProc/black_white/whole_pages.h"
+#include "ImgProc/cleaning/morphology.h"
 #include "ImgProc/page_for_reading.h"
 #include "bit_words.h"
 #include "imgproc.h"
@@ -188,15 +189,37 @@ int count_among_others(const PrintLines &print, const std::vector<RECT> &lost)
     return count;
 }
 
+// The grain of a noisy scan is as pale and as even as a pattern, but hardly any of it comes out black beside the letters.
+bool is_grain(CImage *page, CImage *withoutPattern)
+{
+    constexpr int RIM = 3;     // pixels by which letters may be bolder
+    constexpr int PART = 2000; // of the page; squares and waves cover twenty times as much
+    const std::unique_ptr<CImage> letters(check(page->ImageConstructor(0)));
+    check(letters->GetImageArea(withoutPattern, nullptr, nullptr, IMG_STRETCH_DELETE));
+    const LockedPixels all(page), known(letters.get());
+    for (int i = 0; i < RIM; ++i)
+        dilate(known, Neighbours::Eight);
+    int64_t beside = 0;
+    for (int y = 0; y < all.height; ++y)
+        for (int i = 0; i < all.width / 8; ++i)
+            beside += std::popcount(uint8_t(all.line(y)[i] & ~known.line(y)[i]));
+    return PART * beside < int64_t{all.width} * all.height;
+}
+
 // Answers whether the greys of the page show a pattern that is no print.
-bool clear_pattern(CImage *image, const LineConversion &conversion, const PaperPattern &pattern, bool thinStrokes,
+bool clear_pattern(CImage *image, const LineConversion &conversion, const FoundOnPage &found, bool thinStrokes,
                    CImage *out)
 {
-    constexpr int WEAK = 10;   // part of the letters, at least
+    constexpr double PALEST_PATTERN = 0.8; // of the paper's level
+    constexpr int WEAK = 10;               // part of the letters, at least
     constexpr int PIECES = 12; // likewise: more than that of them fall to pieces where they are weak on grainy paper
+    const PaperPattern &pattern = found.pattern;
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean = convert_without(pattern, image, conversion, out);
+    // Pale words all over the paper are missing, too, and so may darker squares be.
+    if (!found.faintPrint && pattern.shade > PALEST_PATTERN && is_grain(out, clean.get()))
+        return false;
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.
     LetterCount letters(out, SMALL_PRINT);
@@ -242,7 +265,7 @@ PageLook convert(CImage *image, LineConversion conversion, int faintBrightness, 
     if (isRead && found.partlyFaint &&
         is_lost_beside_dark_marks(image, conversion, faintBrightness, found.pattern.everywhere, out))
         return {.faint = true, .thinStrokes = thinStrokes};
-    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, found.pattern, thinStrokes, out))
+    if (may_have(found.pattern, ground) && clear_pattern(image, conversion, found, thinStrokes, out))
         return {.patterned = true, .thinStrokes = thinStrokes};
     if (found.faintPrint && shows_faint_print(image, conversion, faintBrightness, out))
         return {.faint = true, .thinStrokes = thinStrokes};

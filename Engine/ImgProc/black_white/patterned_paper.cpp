@@ -122,5 +122,5 @@ PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns)
         (even ? 2 : 1) * pale.size() < plain ||       // between wide lines some cells have none
         !Places(shades, columns, pattern, darkest).leave_print())
         return {};
-    return {thresholds_at(cut_between(median(dark), darkest), cells), even, everywhere};
+    return {thresholds_at(cut_between(median(dark), darkest), cells), even, everywhere, darkest};
 }

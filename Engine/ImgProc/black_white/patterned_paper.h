@@ -14,6 +14,7 @@ struct PaperPattern {
         thresholds;          // one for each cell, line by line, between the print and the pattern; none for other paper
     bool even = false;       // fibres have several shades, as photographs have
     bool everywhere = false; // hardly a part of the page is without it
+    double shade = 0;        // share of the paper's level
 };
 
 PaperPattern find_pattern(const std::vector<CutCell> &cells, int columns);
