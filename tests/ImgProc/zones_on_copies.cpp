@@ -198,6 +198,24 @@ TEST_CASE("zones drawn close within the frames of a form follow it like those of
     CHECK(std::abs(page->Zone(0).rect.top - form.zones[0].top - DY) <= CLOSE);
 }
 
+TEST_CASE("zones drawn close within a few frames do not leave them for the white below, where ticks have others")
+{
+    constexpr int CLOSE = 4, DX = -8, DY = 6;
+    Form form;
+    for (int i = 0; i < 10; ++i) {
+        const bool isTick = i >= 4;
+        const int x = (isTick ? 110 : 355) + i % 2 * 695, y = isTick ? 433 + (i - 4) / 2 * 60 : 278 + i / 2 * 83;
+        const RECT frame = {x, y, x + (isTick ? 23 : 417), y + (isTick ? 23 : 56)};
+        draw_frame(form.page.get(), frame);
+        write_text(form.page.get(), x + (isTick ? 330 : 15), y + (isTick ? 0 : 15), 380, 6, "Anderson");
+        form.zones.push_back(with_margin(frame, isTick ? CLOSE : -CLOSE));
+    }
+    const auto page = copy_of(form, DX, DY, false);
+    ImgAutoZonePosition(page.get());
+    CHECK(std::abs(page->Zone(0).rect.left - form.zones[0].left - DX) <= CLOSE);
+    CHECK(std::abs(page->Zone(0).rect.top - form.zones[0].top - DY) <= CLOSE);
+}
+
 TEST_CASE("the rows of a table that reaches the page's edge move with it")
 {
     const Form form = draw_form(true);

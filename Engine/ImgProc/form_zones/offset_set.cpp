@@ -61,3 +61,11 @@ OffsetSet OffsetVotes::leaders(OffsetSet candidates) const
     }
     return candidates;
 }
+
+int OffsetVotes::of(POINT offset) const
+{
+    int votes = 0;
+    for (size_t bit = 0; bit < counts_.size(); ++bit)
+        votes += int(counts_[bit].holds(offset)) << bit;
+    return votes;
+}

@@ -35,6 +35,7 @@ public:
     void add(const OffsetSet &set);
     // Those of the candidates that lie in most sets.
     OffsetSet leaders(OffsetSet candidates) const;
+    int of(POINT offset) const; // in how many sets it lies
 
 private:
     std::vector<OffsetSet> counts_; // set i has bit i of every offset's number

@@ -144,12 +144,12 @@ POINT find_offset(CImage &page)
     if (zones.empty())
         return NONE;
     const OffsetSet onPage = offsets_on_page(zones, page.Size());
-    const Fits *fits = &votes.withWhite;
-    OffsetSet fitting = votes.ofSides.leaders(fits->votes.leaders(onPage));
-    if (!fits->are_most_free(fitting.points().front())) { // many are drawn close within frames
-        fits = &votes.asDrawn;
-        fitting = fits->votes.leaders(onPage);
-    }
+    const OffsetSet withWhite = votes.withWhite.votes.leaders(onPage), asDrawn = votes.asDrawn.votes.leaders(onPage);
+    // Zones that are drawn close within frames have no white there, but more of it beside their field.
+    const bool areClose =
+        votes.asDrawn.votes.of(asDrawn.points().front()) > votes.withWhite.votes.of(withWhite.points().front());
+    const Fits &fits = areClose ? votes.asDrawn : votes.withWhite;
+    const OffsetSet fitting = areClose ? asDrawn : votes.ofSides.leaders(withWhite);
     const OffsetSet best = votes.ofTables.leaders(fitting);
     const std::vector<POINT> place = fitting.points();
     if (best.holds(NONE) || fall_apart(place, &POINT::x) || fall_apart(place, &POINT::y))
@@ -159,7 +159,7 @@ POINT find_offset(CImage &page)
         return is_framed(pixels,
                          {zone.left + found.x, zone.top + found.y, zone.right + found.x, zone.bottom + found.y});
     });
-    return !fits->are_most_free(found) || framed ? NONE : found;
+    return !fits.are_most_free(found) || framed ? NONE : found;
 }
 
 // What would leave the page is cut at its edge.
