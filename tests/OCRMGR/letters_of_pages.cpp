@@ -810,6 +810,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},
         {"NimbusSans-Regular.otf", U"- Il reste deux places, et Il giornale"},
+        {"NimbusSans-Regular.otf", U"312 pages: Ill. by Jill Hall"},
         {"URWGothic-Book.otf", U"It is all for all of them"},            // the stem of its a looks like an l
         {"NimbusRoman-BoldItalic.otf", U"if you find BinaryInputError"}, // the dot of the i touches the f
         {"NimbusRoman-Italic.otf", U"Part III, chapter iv, page xii, section viii"},
@@ -821,6 +822,14 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         const ReadPage page(sheet, true);
         CHECK(letters_read(page) == letters_set(sheet));
     }
+}
+
+TEST_CASE("an I with serifs and an l are no numeral, also in small print")
+{
+    Sheet sheet(1400, 200, 200);
+    sheet.font(URW + "NimbusMonoPS-Regular.otf", 11);
+    sheet.write(U"Springfield, Ill. and Chicago, Ill. are far.");
+    CHECK(ReadPage(sheet, true).text() == "Springfield, Ill. and Chicago, Ill. are far.");
 }
 
 TEST_CASE("an amount keeps its first figure")

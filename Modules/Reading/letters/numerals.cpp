@@ -35,7 +35,7 @@ bool is_of_strokes(const std::vector<PlacedLetter> &line, size_t first, size_t e
     if (count < 2 || count > 3 ||
         !std::all_of(line.begin() + long(first), line.begin() + long(end), [&](const PlacedLetter &letter) {
             return is_any_of(letter, U"Il|") && std::abs(letter.box.width() - one.width()) <= 1 &&
-                   std::abs(letter.box.height() - one.height()) <= 1;
+                   std::abs(letter.box.height() - one.height()) <= 1 && has_serifs(letter) == has_serifs(line[first]);
         }))
         return false;
     const auto next_is = [&](size_t i, auto is) {
@@ -43,16 +43,16 @@ bool is_of_strokes(const std::vector<PlacedLetter> &line, size_t first, size_t e
     };
     if (line[first].character.code == U'l')
         return first == 0 || !is_any_of(line[first - 1], APOSTROPHES);
+    const bool beginsSentence = first > 0 && is_any_of(line[first - 1], BEFORE_SENTENCE);
     if (end + 1 < line.size() && is_any_of(line[end], U".") && !next_is(end + 1, ChrIsDigit))
-        return true;
+        return count == 2 || !beginsSentence; // "312 pages : Ill."
     const auto follows_name = [&] {
         size_t word = first - 1;
         while (word > 0 && !line[word].character.startsWord)
             --word;
         return next_is(first - 1, ChrIsAlNum) && next_is(word, ChrIsUpper);
     };
-    return first > 0 && !is_any_of(line[first - 1], BEFORE_SENTENCE) &&
-           (count == 3 || (follows_name() && !next_is(end, ChrIsUpper)));
+    return first > 0 && !beginsSentence && (count == 3 || (follows_name() && !next_is(end, ChrIsUpper)));
 }
 
 } // namespace
