@@ -832,6 +832,24 @@ TEST_CASE("an I with serifs and an l are no numeral, also in small print")
     CHECK(ReadPage(sheet, true).text() == "Springfield, Ill. and Chicago, Ill. are far.");
 }
 
+TEST_CASE("an old-style 9 that stands apart is no gram")
+{
+    constexpr int LINE = 200, HANGING = 9;
+    Sheet sheet(900, 300, 300);
+    sheet.font(URW + "NimbusRoman-Regular.otf", 11);
+    int x = 100;
+    for (const auto &[text, y, space] : {std::tuple{U"Played", LINE, 14},
+                                         {U"3", LINE + HANGING, 3},
+                                         {U"8", LINE, 14},
+                                         {U"9", LINE + HANGING, 14},
+                                         {U"times", LINE, 0}}) {
+        sheet.move(x, y);
+        sheet.write(text);
+        x = sheet.letters.back().right + space;
+    }
+    CHECK(ReadPage(sheet).text() == "Played 38 9 times");
+}
+
 TEST_CASE("an amount keeps its first figure")
 {
     const std::vector<std::string> amounts = {"5673.52", "5681.82", "5777.09", "5300.71", "5465.41", "5751.71"};

@@ -189,17 +189,28 @@ private:
         }
     }
 
-    // "5,7 g" comes out as "5,79" or "5,7 8". Old-style figures hang below the line as well, but stand close together.
+    // "5,7 g" comes out as "5,79" or "5,7 8". Old-style figures hang below the line as well.
     void read_gram(size_t i)
     {
         constexpr float LOW = 0.15f, HANGING = 0.15f; // heights of the figure before it
         const Box &figure = line_[i - 1].box, &box = line_[i].box;
         const float height = float(figure.height());
         if (is_any_of(line_[i], U"89") && ends_word(i) && is_apart(i) && float(box.top - figure.top) > LOW * height &&
-            float(box.bottom - figure.bottom) > HANGING * height) {
+            float(box.bottom - figure.bottom) > HANGING * height && !has_old_style_figures()) {
             put(line_[i], U'g');
             line_[i].character.startsWord = true;
         }
+    }
+
+    // Most begin lower than a 6 or an 8 beside them.
+    bool has_old_style_figures() const
+    {
+        constexpr float LOWER = 0.15f; // heights of a tall letter
+        for (size_t i = 1; i < line_.size(); ++i)
+            if (is_figure(line_[i - 1]) && is_figure(line_[i]) && !begins_word(i) && !is_apart(i) &&
+                float(std::abs(line_[i].box.top - line_[i - 1].box.top)) > LOWER * tall_)
+                return true;
+        return false;
     }
 
     // "25 pcs" comes out as "25 pes", which is a word somewhere.
