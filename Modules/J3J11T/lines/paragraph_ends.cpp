@@ -38,13 +38,14 @@ bool begins_entry(const TextLine &line, const TextLine &next)
            });
 }
 
-// Whether the line below alone stands further in, as the first one of a paragraph does; text beside a picture stays there.
+// Whether the line below alone stands further in, as the first one of a paragraph does; text beside a picture stays there, and
+// below the first line of its paragraph that hangs, as in a list of books.
 bool is_indented_below(const TextParagraph &paragraph, size_t i)
 {
     const auto &lines = paragraph.lines;
     const TextLine &line = lines[i], &next = lines[i + 1];
     const auto indented = [&](const TextLine &other) { return next.left > other.left + next.height / 2; };
-    return paragraph.alignment != CENTRE && paragraph.alignment != RIGHT && indented(line) &&
+    return i > 0 && paragraph.alignment != CENTRE && paragraph.alignment != RIGHT && indented(line) &&
            (i + 2 == lines.size() || indented(lines[i + 2]));
 }
 
