@@ -326,6 +326,13 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 150, "The ships came back in May, with the sails all torn, to"},
           {100, 200, "Boston harbour."}},
          "Ships\nThe ships came back in May, with the sails all torn, to Boston harbour.\n"},
+        {"a heading above two items",
+         {{100, 100, "Ships", 0, LETTER_STYLE_BOLD},
+          {100, 150, "A walk along the river to the mill, with Dr Paul Mason"},
+          {100, 200, "Birds of the harbour, for all children, with Ann Thorne"}},
+         "Ships\nA walk along the river to the mill, with Dr Paul Mason\nBirds of the harbour, for all children, with "
+         "Ann "
+         "Thorne\n"},
         {"a book whose first line ends with its title",
          {{100, 100, "Mason, P. (2011). Who owned the mills on the old river?"}, {160, 150, "Oxford: Harbour Press."}},
          "Mason, P. (2011). Who owned the mills on the old river? Oxford: Harbour Press.\n"},

@@ -20,7 +20,7 @@ bool is_short(const TextLine &line, int room)
     return FREE_SHARE * (room - line.right) > room - line.left;
 }
 
-// Whether the first line is bold, and two lines of running text stand below it.
+// Whether the first line is bold, and two lines of running text stand below it, which end a sentence. Items may be as long.
 bool is_text_below_heading(const std::vector<TextParagraph> &paragraphs)
 {
     constexpr size_t LONGEST_ITEM = 40; // letters
@@ -31,7 +31,8 @@ bool is_text_below_heading(const std::vector<TextParagraph> &paragraphs)
     }
     const auto isBold = [](const TextLine *line) { return line->runs.front().style.bold; };
     return lines.size() == 3 && isBold(lines[0]) && !isBold(lines[1]) && !isBold(lines[2]) &&
-           text_of(*lines[1]).size() > LONGEST_ITEM && !ends_early(*lines[1], *lines[2], paragraphs.back().room);
+           text_of(*lines[1]).size() > LONGEST_ITEM && ends_sentence(*lines[2]) &&
+           !ends_early(*lines[1], *lines[2], paragraphs.back().room);
 }
 
 // Most lines of a list or an address end early, and hardly any goes on in the next one. Those of an index end with page

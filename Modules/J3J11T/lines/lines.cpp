@@ -108,6 +108,8 @@ bool ends_program_line(const TextLine &line, const TextLine &next, int room)
     return line.runs.back().style.font >= FIXED_PITCH && !line.divided && (fits || further);
 }
 
+bool ends_sentence(const TextLine &line) { return is_any_of(line.last, u".?!:;”\"’)"); }
+
 bool is_number(const TextLine &line)
 {
     constexpr size_t LONGEST_ROMAN = 4; // longer ones may be words

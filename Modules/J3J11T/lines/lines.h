@@ -28,6 +28,9 @@ bool has_label(const TextLine &line);
 // word would have fitted.
 bool ends_program_line(const TextLine &line, const TextLine &next, int room);
 
+// Whether a sentence ends with a line.
+bool ends_sentence(const TextLine &line);
+
 // Whether a line is nothing but a number.
 bool is_number(const TextLine &line);
 

@@ -63,7 +63,7 @@ bool closes_paragraph(const TextParagraph &paragraph, size_t i, int room, bool i
     if (leads_to_number(line) &&
         std::none_of(paragraph.lines.begin() + std::ptrdiff_t(i) + 1, paragraph.lines.end(), leads_to_number))
         return true; // below a list of prices
-    const bool sentenceEnds = is_any_of(line.last, u".?!:;”\"’)"), early = ends_early(line, next, room);
+    const bool sentenceEnds = ends_sentence(line), early = ends_early(line, next, room);
     if (line.divided || (goes_on(next) && !(sentenceEnds && early)))
         return false;
     const int size = size_of(line), nextSize = size_of(next);
