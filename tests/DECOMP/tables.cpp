@@ -510,6 +510,30 @@ TEST_CASE("a list of names, rooms, numbers and addresses is one table, however w
     CHECK(columns == 4);
 }
 
+TEST_CASE("a single letter that ends the first name is no figure: notes below may run on beyond it")
+{
+    DrawnPage page(2480, 3508);
+    constexpr int ENDS[] = {1400, 1800};
+    constexpr int ROWS = 10;
+    page.text({300, 540, 500, 570});
+    for (const int end : ENDS)
+        page.text({end - 120, 540, end, 570});
+    page.fill({300, 590, 1840, 594});
+    for (int row = 0; row < ROWS; ++row) {
+        const int y = 620 + 50 * row;
+        page.text({300, y, row == ROWS - 3 ? 800 : 500, y + 30});
+        if (row == 0)
+            page.frame({514, y, 532, y + 30}, 4);
+        if (row != ROWS - 3)
+            for (const int end : ENDS)
+                draw_amount(page, end, y);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    CHECK(table->rect.bottom > 620 + 50 * (ROWS - 1));
+}
+
 TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
 {
     constexpr size_t ENTRIES = 6;

@@ -20,6 +20,8 @@ const struct {
     {"balance-sheet.tif", 0.985, 15},
     {"balance-sheet-waves.png", 0.98, 13},
     {"bank-book.tif", 0.985, 18},
+    {"bank-entries.tif", 0.99, 10},
+    {"bank-entries-signed.tif", 0.99, 10},
     {"bill-telephone.tif", 0.981, 25},
     {"black-column.tif", 0.981, 26},
     {"around-picture.tif", 0.996, 19},

@@ -36,6 +36,8 @@ public:
             return {};
         const size_t list = start_of_list();
         const bool isInList = list < first_;
+        if (isInList && line_above(list))
+            return {}; // that line tells what the head is, as on a statement of a bank
         first_ = list;
         const size_t head = start_of_head();
         if (head == first_ && !isInList)
@@ -112,7 +114,11 @@ private:
                 const Words &words = rows_[r].words;
                 const auto names =
                     std::find_if(words.rbegin(), words.rend(), [&](const RECT &word) { return !is_figure(word); });
-                const Words figures(names.base(), words.end());
+                auto first = names.base();
+                if (first != words.begin() && words.end() - first > 1 && is_sign(first[0]) &&
+                    closes_word(first[-1], first[0], first[1]))
+                    ++first; // the B of "Office B" is no figure
+                const Words figures(first, words.end());
                 figures_ = figures.empty() ? 0 : figures.front().left;
                 for (size_t k = first_; k < std::min(r + 2, rows_.count());
                      ++k) // the figures may stand beside its middle
@@ -243,7 +249,8 @@ private:
         size_t start = first_;
         if (rows_[first_ - 1].rect.right > figures_)
             return start;
-        for (size_t r = first_; r-- > 0 && !has_words_over_figures(r);) {
+        const auto is_row = [&](size_t r) { return !has_words_over_figures(r) || !amounts_in(r).empty(); }; // "+481.96"
+        for (size_t r = first_; r-- > 0 && is_row(r);) {
             const int white = rows_.white_above(r + 1);
             if (white > APART * height_)
                 break;
@@ -325,18 +332,21 @@ private:
     {
         const int least = height_ / 2;
         Words figures, signs;
+        int rows = 0, closed = 0;
         for (size_t r = first_; r < end_; ++r) {
             const Words &words = rows_[r].words;
+            rows += rows_[r].rect.right > figures_;
             for (size_t w = 0; w < words.size(); ++w)
                 if (words[w].left <= figures_ - height_ || !is_sign(words[w])) {
                     figures.push_back(words[w]);
                 } else if (w && w + 1 < words.size() && closes_word(words[w - 1], words[w], words[w + 1])) {
                     figures.back() = Hull(figures.back(), words[w]);
-                    hasSigns_ = true;
+                    ++closed;
                 } else {
                     signs.push_back(words[w]);
                 }
         }
+        hasSigns_ = 2 * closed > rows; // a few are a 1 that stands apart in its figure
         std::vector<Span> gaps = white_between(figures, least);
         if (const auto digits = std::partition(signs.begin(), signs.end(),
                                                [&](const RECT &sign) { return !has_own_name(sign, gaps, head); });
