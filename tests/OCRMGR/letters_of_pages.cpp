@@ -796,6 +796,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusRoman-Regular.otf", U"It has 12 \u00B1 2 \u03A9 at 5 \u00B5A, 4 mmol/l and 3 mg/dl."},
         {"NimbusSans-Regular.otf", U"Between 3.3 \u00B1 1 V and 75 \u00B1 10 \u03A9 it is US$ 17.89 or 12 z\u0142."},
         {"P052-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
+        {"P052-Roman.otf", U"Take 50 \u00B5g or 10 \u00B5g/kg, not 29 pg and 12 ng."},
         {"C059-Roman.otf", U"It holds 4.8 \u00B5mol/l, or 5 \u00B5m of 3 \u00B5A and 12 \u03A9."},
         {"C059-Roman.otf", U"Pay to ES20 1437, for the PS4"},
         {"NimbusSans-Regular.otf", U"Leave the M11 at J11, or press F11 in X11."},

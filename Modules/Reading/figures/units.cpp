@@ -21,9 +21,12 @@ bool ends_number(const PlacedLetter &letter)
 bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
 {
     constexpr float FOOT = 0.15f, OPEN = 0.5f, LINE = 0.92f; // heights of the next letter
+    constexpr float TAIL = 0.34f;                            // of its height
     constexpr float MIDDLE[] = {0.4f, 0.5f, 0.6f};           // of its width
     constexpr float RIGHT = 0.8f;                            // of its width: the second stroke's edge
-    const float height = float(next.box.height()), width = float(letter.box.width());
+    // Without the tail of a "g", as both hang below the line there.
+    const float height = float(next.box.height()) * (is_any_of(next, U"g") ? 1 - TAIL : 1);
+    const float width = float(letter.box.width());
     const auto column = [&](float share) { return letter.box.left + int(share * width); };
     const auto is_open = [&](float share) {
         return std::ranges::none_of(letter.ink, [&](const Run &run) {
@@ -34,7 +37,8 @@ bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
     const int line = next.box.top + int(LINE * height);
     const bool stands =
         std::ranges::any_of(letter.ink, [&](const Run &run) { return run.y == line && run.right > column(RIGHT); });
-    return float(letter.box.bottom - next.box.bottom) > FOOT * height && stands && std::ranges::any_of(MIDDLE, is_open);
+    return float(letter.box.bottom - next.box.top) > (1 + FOOT) * height && stands &&
+           std::ranges::any_of(MIDDLE, is_open);
 }
 
 // An arch on two feet: open below, where a zero, an O and a Q are round.
