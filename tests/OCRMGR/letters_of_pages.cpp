@@ -1313,6 +1313,17 @@ TEST_CASE("a small value of a form keeps its colon, and an amount its minus sign
     }
 }
 
+TEST_CASE("dashes between doses are no points")
+{
+    for (const char *const font : {"NimbusRoman-Regular.otf", "NimbusSansNarrow-Regular.otf", "C059-Roman.otf"}) {
+        CAPTURE(font);
+        Sheet sheet(700, 200, 200);
+        sheet.font(URW + font, 12);
+        sheet.write(U"1 \u2013 0 \u2013 1");
+        CHECK(ReadPage(sheet, true).text().find('.') == std::string::npos);
+    }
+}
+
 TEST_CASE("a faint dash is no space")
 {
     Sheet sheet(1600, 300, 300);

@@ -41,14 +41,15 @@ void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line)
 }
 
 // The point of "7.50" whose figures reach below the line, and the dot between two words, come out as hyphens: those are longer
-// than a quarter of the figures' height.
+// than a quarter of the figures' height. In "1 \u2013 0 \u2013 1" a dash may have a piece of the figure before it as its place.
 void read_short_hyphens_as_points(std::vector<PlacedLetter> &line)
 {
     constexpr float SHORT = 0.24f, ABOVE_FOOT = 0.35f; // heights of a digit
     for (size_t i = 1; i + 1 < line.size(); ++i) {
         const Box &before = line[i - 1].box, &after = line[i + 1].box, &point = line[i].box;
         const float height = float(std::max(before.height(), after.height()));
-        if (line[i].character.code == U'-' && is_figure(line[i - 1]) && is_figure(line[i + 1]) &&
+        const bool isPiece = point.left == before.right;
+        if (line[i].character.code == U'-' && is_figure(line[i - 1]) && is_figure(line[i + 1]) && !isPiece &&
             float(std::max(point.width(), point.height())) < SHORT * height &&
             float(std::max(before.bottom, after.bottom) - point.bottom) < ABOVE_FOOT * height)
             line[i].character.code = U'.';
