@@ -40,7 +40,7 @@ bool has_no_thin_spaces(const LineRead &line)
         WITH_THEM, [&](std::string_view language) { return line.languages.find(language) != line.languages.npos; });
 }
 
-bool has_ordinal_signs(const LineRead &line)
+bool lacks_rings(const LineRead &line)
 {
     return all_letters(line) && line.languages.find("spa") != line.languages.npos;
 }
@@ -107,7 +107,8 @@ constexpr LineCorrection OF_A_LINE[] = {
     {always, ON_LINE(doubt_signs_without_ring(l.letters))},
     {all_letters, ON_LINE(read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_letters, ON_LINE(read_raised_marks(l.letters, l.read_figures))},
-    {has_ordinal_signs, ON_LINE(read_ordinal_signs(l.letters))},
+    {lacks_rings, ON_LINE(read_ordinal_signs(l.letters))},
+    {lacks_rings, ON_LINE(read_degrees(l.letters))},
     {all_letters, ON_LINE(read_raised_endings(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_raised_cents(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_exponents(l.letters, l.ink, l.blobs, l.read_figures))},

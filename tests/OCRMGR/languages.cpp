@@ -53,6 +53,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SPANISH}, // whose model knows no ordinal sign
          URW + "NimbusSans-Regular.otf",
          U"Se abrió “en 1969.” Según el artículo 5.º, el n.º 14 y el n.º 20 costaban lo mismo."},
+        {{LANG_SPANISH}, // nor a degree
+         URW + "NimbusRoman-Regular.otf",
+         U"Conservar entre 5 °C y 25 °C. Girar 45° y leer la nota 3*."},
         {{LANG_SWEDISH}, // nor a space before a single figure
          URW + "NimbusRoman-Bold.otf",
          U"§ 1"},

@@ -94,6 +94,8 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page);
 void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
 // The Spanish model does not know the sign of "n.\u00BA 14" and "2.\u00BA", and reads a star or a quotation mark.
 void read_ordinal_signs(std::vector<PlacedLetter> &line);
+// Nor that of "20 \u00B0C" and "45\u00B0".
+void read_degrees(std::vector<PlacedLetter> &line);
 
 // ---- signs_of_page.cpp ----
 // Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], "£9.41" like 59.41, "S228-72" like
