@@ -41,6 +41,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_GREEK}, // whose pages have no l, but many a 1
          URW + "C059-Roman.otf",
          U"Το 1821, το 1912, το 1940 και το 1941 είχε 4 l νερό και 41 άτομα."},
+        {{LANG_GERMAN}, // whose model takes a paragraph sign for an 8
+         URW + "NimbusSans-Regular.otf",
+         U"Der Widerspruch (§ 80 Abs. 2) hat Zeit (8 Tage)."},
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},

@@ -60,7 +60,9 @@ void read_paragraph_signs(std::vector<PlacedLetter> &line)
 {
     constexpr std::u32string_view MISTAKEN = U"8$\u00A335&\u00A7";
     constexpr float HIGHER = 1.03f, FAR_HIGHER = 1.1f, SPACE = 0.15f; // in heights of a figure
-    const auto begins_word = [&](size_t i) { return i == 0 || line[i].character.startsWord; };
+    const auto begins_word = [&](size_t i) {
+        return i == 0 || line[i].character.startsWord || is_any_of(line[i - 1], U"([");
+    };
     for (size_t number = 1; number < line.size(); ++number) {
         if (!is_figure(line[number]))
             continue;
