@@ -300,8 +300,7 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {160, 200, "Boston, with a list of the bridges and of the old mills"},
           {160, 250, "beside them."}},
          "1. Two lamps, and all of the oil in the harbour of Bath.\n2. The map of all the rivers between the old mill "
-         "and "
-         "Boston, with a list of the bridges and of the old mills beside them.\n"},
+         "and Boston, with a list of the bridges and of the old mills beside them.\n"},
         {"a last word that came as a block of its own",
          {{100, 100, "The ships came back in May, with all their sails torn,"},
           {100, 190, "and nobody in the harbour knew where they had been"},
@@ -314,8 +313,7 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 300, "March, and had mourned their captains and all of the men."},
           {160, 400, "Nobody asked them for a year."}},
          "The ships came back in May, when nobody waited for them. Boston had been told that they were lost in the "
-         "storm "
-         "of March, and had mourned their captains and all of the men.\nNobody asked them for a year.\n"},
+         "storm of March, and had mourned their captains and all of the men.\nNobody asked them for a year.\n"},
         {"an indented text below an indented greeting",
          {{160, 100, "Madam,"},
           {160, 150, "The ships came back in May, with all their sails torn,"},
@@ -324,18 +322,21 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 300, "for weeks."}},
          "Madam,\nThe ships came back in May, with all their sails torn, and nobody in the harbour knew where they had "
          "been lost. We ask for your help, as the men have been without bread for weeks.\n"},
-        {"a heading above a text that goes on with a name",
+        {"a heading above a text that goes on with names",
          {{100, 100, "Ships", 0, LETTER_STYLE_BOLD},
           {100, 150, "The ships came back in May, with the sails all torn, to"},
-          {100, 200, "Boston harbour."}},
-         "Ships\nThe ships came back in May, with the sails all torn, to Boston harbour.\n"},
+          {100, 200, "Boston harbour."},
+          {100, 250, "Mills", 0, LETTER_STYLE_BOLD},
+          {100, 300, "The mills stood still, and all of the corn was bought by"},
+          {100, 350, "Paul Mason."}},
+         "Ships\nThe ships came back in May, with the sails all torn, to Boston harbour.\nMills\nThe mills stood "
+         "still, and all of the corn was bought by Paul Mason.\n"},
         {"a heading above two items",
          {{100, 100, "Ships", 0, LETTER_STYLE_BOLD},
           {100, 150, "A walk along the river to the mill, with Dr Paul Mason"},
           {100, 200, "Birds of the harbour, for all children, with Ann Thorne"}},
          "Ships\nA walk along the river to the mill, with Dr Paul Mason\nBirds of the harbour, for all children, with "
-         "Ann "
-         "Thorne\n"},
+         "Ann Thorne\n"},
         {"a book whose first line ends with its title",
          {{100, 100, "Mason, P. (2011). Who owned the mills on the old river?"}, {160, 150, "Oxford: Harbour Press."}},
          "Mason, P. (2011). Who owned the mills on the old river? Oxford: Harbour Press.\n"},

@@ -20,21 +20,6 @@ bool is_short(const TextLine &line, int room)
     return FREE_SHARE * (room - line.right) > room - line.left;
 }
 
-// Whether the first line is bold, and two lines of running text stand below it, which end a sentence. Items may be as long.
-bool is_text_below_heading(const std::vector<TextParagraph> &paragraphs)
-{
-    constexpr size_t LONGEST_ITEM = 40; // letters
-    std::vector<const TextLine *> lines;
-    for (const TextParagraph &paragraph : paragraphs) {
-        for (const TextLine &line : paragraph.lines)
-            lines.push_back(&line);
-    }
-    const auto isBold = [](const TextLine *line) { return line->runs.front().style.bold; };
-    return lines.size() == 3 && isBold(lines[0]) && !isBold(lines[1]) && !isBold(lines[2]) &&
-           text_of(*lines[1]).size() > LONGEST_ITEM && ends_sentence(*lines[2]) &&
-           !ends_early(*lines[1], *lines[2], paragraphs.back().room);
-}
-
 // Most lines of a list or an address end early, and hardly any goes on in the next one. Those of an index end with page
 // numbers, and may all begin with small letters.
 bool is_list(const std::vector<TextParagraph> &paragraphs)
@@ -56,8 +41,7 @@ bool is_list(const std::vector<TextParagraph> &paragraphs)
     if (lines > 2 && (singleWords == lines || 2 * leaders > lines))
         return true; // a column of numbers, for instance
     const bool index = lines > 2 && 3 * numbers > 2 * lines;
-    return lines > 1 && !is_text_below_heading(paragraphs) && 2 * early >= lines - 1 &&
-           (index || LINES_PER_LONG_ITEM * goingOn <= lines);
+    return lines > 1 && 2 * early >= lines - 1 && (index || LINES_PER_LONG_ITEM * goingOn <= lines);
 }
 
 // Lines that end at the same place and begin at different ones, such as a sender's address.
@@ -127,14 +111,6 @@ bool is_next_line(const TextParagraph &paragraph, const TextParagraph &next, boo
            look_alike(paragraph, next) && begins_anew(above, below, edge);
 }
 
-// Whether a single line is the indented first one of a text: it fills the column, and its sentence goes on below.
-bool begins_text(const TextParagraph &paragraph, const TextParagraph &next, Span column)
-{
-    const TextLine &line = paragraph.lines.back(), &below = next.lines.front();
-    return paragraph.lines.size() == 1 && !next.apart && below.left < line.left && goes_on(below) &&
-           !ends_early(line, below, column.right);
-}
-
 // Whether nothing but the mark of an item stands before the line's gap.
 bool has_mark_before_gap(const TextLine &line)
 {
@@ -177,6 +153,22 @@ bool end_at_one_place(const std::vector<TextLine> &lines)
                        [&](const TextLine &line) { return std::abs(line.right - lines.front().right) <= line.height; });
 }
 
+// Whether a sentence fills the first line and ends where a later one does. Items and addresses may fill theirs, but then all end so,
+// or none, or they are short.
+bool is_within_sentence(std::span<TextLine *const> lines, int room)
+{
+    constexpr size_t SHORTEST = 40; // letters
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const TextLine &above = *lines[i - 1], &line = *lines[i];
+        if (ends_sentence(above) || ends_early(above, line, room) || text_of(above).size() < SHORTEST ||
+            !line.gaps.empty())
+            return false;
+        if (has_full_stop(line))
+            return true;
+    }
+    return false;
+}
+
 void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column)
 {
     keep_rows(paragraphs);
@@ -184,15 +176,17 @@ void keep_lines(std::vector<TextParagraph> &paragraphs, bool inList, Span column
     for (const TextLine *line : lines_of(paragraphs))
         edge = std::max(edge, line->right);
     for (TextParagraph &paragraph : paragraphs) {
-        auto &lines = paragraph.lines;
+        const std::vector<TextLine *> lines = lines_of({&paragraph, 1});
         for (size_t i = 0; i + 1 < lines.size(); ++i) {
-            const bool itemEnds = inList && !lines[i].divided && begins_anew(lines[i], lines[i + 1], edge);
-            lines[i].kept |= itemEnds || leads_to_number(lines[i]);
+            TextLine &line = *lines[i];
+            const bool itemEnds = inList && !line.divided && begins_anew(line, *lines[i + 1], edge) &&
+                                  !is_within_sentence(std::span(lines).subspan(i), column.right);
+            line.kept |= itemEnds || leads_to_number(line);
         }
     }
     for (size_t p = 0; p + 1 < paragraphs.size();) {
         if (is_next_line(paragraphs[p], paragraphs[p + 1], inList, column, edge) &&
-            !(p + 2 < paragraphs.size() && begins_text(paragraphs[p + 1], paragraphs[p + 2], column))) {
+            !is_within_sentence(lines_of(std::span(paragraphs).subspan(p + 1)), column.right)) {
             paragraphs[p].lines.back().kept = true;
             append(paragraphs[p], paragraphs[p + 1]);
             if (paragraphs[p].alignment == RIGHT && !end_at_one_place(paragraphs[p].lines))

@@ -47,15 +47,15 @@ std::string text_of(const TextLine &line)
     return text;
 }
 
-// "z. Hd. Frau Weiß", "ul. Mostowa 5", "tel. 22 826": before a name or a number. The last line of a text may begin so, too, with
-// the end of a sentence: "them. It takes effect today."
+// "z. Hd. Frau Weiß", "ul. Mostowa 5", "tel. 22 826": before a name or a number. The last line of a text may begin so, too, with the
+// end of a sentence: "them. It takes effect today."
 static bool begins_with_abbreviation(const TextLine &line)
 {
     constexpr size_t LONGEST = 5; // with its full stop
     std::string_view text = line.runs.front().text;
     const size_t space = text.find(' ');
-    if (line.start.size() > LONGEST || !line.start.ends_with(u'.') || space >= text.size() - 1 ||
-        is_any_of(line.last, u".?!"))
+    const bool isShortened = line.start.size() <= LONGEST && line.start.ends_with(u'.');
+    if (!isShortened || has_full_stop(line) || space >= text.size() - 1)
         return false;
     text.remove_prefix(space + 1);
     const uint16_t next = U2I(char16_t(take_character(text)));
@@ -110,7 +110,9 @@ bool ends_program_line(const TextLine &line, const TextLine &next, int room)
     return line.runs.back().style.font >= FIXED_PITCH && !line.divided && (fits || further);
 }
 
-bool ends_sentence(const TextLine &line) { return is_any_of(line.last, u".?!:;”\"’)"); }
+bool has_full_stop(const TextLine &line) { return is_any_of(line.last, u".?!") && !line.end.ends_with(u".."); }
+
+bool ends_sentence(const TextLine &line) { return is_any_of(line.last, u".?!:;\"”’“‘»«)"); }
 
 bool is_number(const TextLine &line)
 {

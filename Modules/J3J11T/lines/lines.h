@@ -28,7 +28,10 @@ bool has_label(const TextLine &line);
 // word would have fitted.
 bool ends_program_line(const TextLine &line, const TextLine &next, int room);
 
-// Whether a sentence ends with a line.
+// Whether a line ends in a full stop, which no dots, bracket or colon is.
+bool has_full_stop(const TextLine &line);
+
+// Whether a sentence may end with a line.
 bool ends_sentence(const TextLine &line);
 
 // Whether a line is nothing but a number.
