@@ -47,14 +47,14 @@ std::string text_of(const TextLine &line)
     return text;
 }
 
-// "z. Hd. Frau Weiß", "ul. Mostowa 5", "tel. 22 826": before a name or a number. The last line of a text may begin so, too, with the
+// "z. Hd. Frau Weiß", "ul. Mostowa 5", "c/o Baker": before a name or a number. The last line of a text may begin so, too, with the
 // end of a sentence: "them. It takes effect today."
 static bool begins_with_abbreviation(const TextLine &line)
 {
-    constexpr size_t LONGEST = 5; // with its full stop
+    constexpr size_t LONGEST = 5; // with its sign
     std::string_view text = line.runs.front().text;
     const size_t space = text.find(' ');
-    const bool isShortened = line.start.size() <= LONGEST && line.start.ends_with(u'.');
+    const bool isShortened = line.start.size() <= LONGEST && line.start.find_first_of(u"./") != line.start.npos;
     if (!isShortened || has_full_stop(line) || space >= text.size() - 1)
         return false;
     text.remove_prefix(space + 1);
