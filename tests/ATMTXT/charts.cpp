@@ -168,6 +168,16 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          },
          {{600, 600, 1290, 1040}},
          {{570, 570, 1320, 1070}}},
+        {"low bars, with the numbers of their scale above",
+         [](Sheet &s) {
+             bars(s, {60, 95, 85, 70});
+             for (int i = 0; i < 4; ++i) {
+                 s.words(520, 960 - 90 * i, std::to_string(10 * i).c_str());
+                 s.words(600 + 200 * i, 1012, "Ash");
+             }
+         },
+         {{520, 690, 1290, 1040}},
+         {{490, 660, 1320, 1070}}},
         {"lying bars whose names begin far from them, and numbers of an axis that ends far behind them",
          [](Sheet &s) {
              const struct {
@@ -210,11 +220,12 @@ TEST_CASE("a chart or a plan is one picture with its names, and what only looks 
          {{760, 480, 1690, 970}}},
         {"the emblem of a letter above its number and date",
          [](Sheet &s) {
-             s.paint({1900, 260, 2140, 430}, [](int x, int y) {
-                 const int dy = (y - 85) * (y - 85);
-                 return (x - 85) * (x - 85) + dy < 7200 ? 150 : (x - 155) * (x - 155) + dy < 7200 ? 180 : 245;
+             const RECT emblem{1700, 230, 2150, 430};
+             s.paint(emblem, [](int x, int y) {
+                 const int dy = (y - 100) * (y - 100);
+                 return (x - 115) * (x - 115) + dy < 9900 ? 150 : (x - 330) * (x - 330) + dy < 9900 ? 180 : 245;
              });
-             s.zones.push_back(zone({1900, 260, 2140, 430}, 1, 'g'));
+             s.zones.push_back(zone(emblem, 1, 'g'));
              s.zones.push_back(zone({1560, 530, 2160, 710}, 2, 't'));
              s.cells = {{1560, 530, 1930, 710}, {1930, 530, 2160, 710}};
              int y = 540;

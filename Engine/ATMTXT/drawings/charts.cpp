@@ -15,6 +15,12 @@ namespace {
 // Per cent of a whole.
 bool fills(const RECT &part, int share, const RECT &whole) { return 100 * Area(part) > share * Area(whole); }
 
+// That of an invoice stands above its number and date; a chart has names beside or above it, too.
+bool is_emblem(const RECT &drawn, const RECT &block)
+{
+    return 10 * (drawn.top - block.top) < Height(block) && 5 * Height(drawn) < 3 * Height(block);
+}
+
 } // namespace
 
 void add_joined(std::vector<RECT> &drawings, RECT drawing)
@@ -128,7 +134,7 @@ Charts::Drawn Charts::drawn_in(const RECT &block, const RECT &core) const
 
 bool Charts::is_chart(const RECT &block, const std::vector<RECT> &drawings, bool isDrawing) const
 {
-    constexpr int MOST_OF_PAGE = 75, ALL = 80, LEAST = 12, QUARTER = 25, HALF = 50; // per cent
+    constexpr int MOST_OF_PAGE = 75, ALL = 80, LEAST = 12, FIFTH = 20, HALF = 50; // per cent
     constexpr int MOST_LETTERS = 200, FEWEST_NAMES = 4, FEWEST_STROKES = 3;
     constexpr int LEAST_SHARE = 4; // of an inch
     const RECT sheet{0, 0, page_.size.cx, page_.size.cy};
@@ -156,7 +162,7 @@ bool Charts::is_chart(const RECT &block, const std::vector<RECT> &drawings, bool
         return false;
     const Drawn drawn = drawn_in(block, core);
     if (names.apart >= FEWEST_NAMES)
-        return fills(drawn.rect, QUARTER, block); // else the emblem of an invoice, above its number and date
+        return fills(drawn.rect, FIFTH, block) && !is_emblem(drawn.rect, block); // else a stamp, for instance
     // Fewer names may be a caption or an address, unless numbers or a legend are among them.
     const bool hasNames =
         names.apart >= FEWEST_NAMES - 1 || names.numbers > 0 || names_.have_legend(block, core, pictures_);
