@@ -341,6 +341,9 @@ TEST_CASE("paragraphs stay whole where they look like their page, as word proces
           {100, 200, "Birds of the harbour, for all children, with Ann Thorne"}},
          "Ships\nA walk along the river to the mill, with Dr Paul Mason\nBirds of the harbour, for all children, with "
          "Ann Thorne\n"},
+        {"a price below a dish, both centred",
+         {{100, 100, "Trout with lemon, and a green salad of our own garden"}, {580, 150, "12.50"}},
+         "Trout with lemon, and a green salad of our own garden\n12.50\n"},
         {"a book whose first line ends with its title",
          {{100, 100, "Mason, P. (2011). Who owned the mills on the old river?"}, {160, 150, "Oxford: Harbour Press."}},
          "Mason, P. (2011). Who owned the mills on the old river? Oxford: Harbour Press.\n"},

@@ -56,11 +56,11 @@ bool have_one_middle(const std::vector<TextLine> &lines)
     });
 }
 
-// A dish and what is in it, a name and a title.
+// A dish and what is in it, or its price; a name and a title.
 bool is_set_differently(const TextLine &line, const TextLine &next)
 {
     const TextStyle &end = line.runs.back().style, &start = next.runs.front().style;
-    return end.bold != start.bold || end.italic != start.italic;
+    return end.bold != start.bold || end.italic != start.italic || is_row(next);
 }
 
 } // namespace
