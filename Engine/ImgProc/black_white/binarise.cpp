@@ -211,14 +211,17 @@ bool clear_pattern(CImage *image, const LineConversion &conversion, const FoundO
                    CImage *out)
 {
     constexpr double PALEST_PATTERN = 0.8; // of the paper's level
+    constexpr int COARSE = 150;            // dots per inch
     constexpr int WEAK = 10;               // part of the letters, at least
     constexpr int PIECES = 12; // likewise: more than that of them fall to pieces where they are weak on grainy paper
     const PaperPattern &pattern = found.pattern;
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean = convert_without(pattern, image, conversion, out);
-    // Pale words all over the paper are missing, too, and so may darker squares be.
-    if (!found.faintPrint && pattern.shade > PALEST_PATTERN && is_grain(out, clean.get()))
+    // Fine scans are read as well in black and white, without any grain; in coarse ones accents and points are a pixel or two. Pale
+    // words all over the paper are missing, too, and so may darker squares be.
+    const bool needsGreys = !pattern.everywhere || image->XRes() <= COARSE;
+    if (needsGreys && !found.faintPrint && pattern.shade > PALEST_PATTERN && is_grain(out, clean.get()))
         return false;
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.
