@@ -692,9 +692,10 @@ TEST_CASE("letters on grainy paper stay whole, and are no pattern")
     }
 }
 
-TEST_CASE("the grain of a coarse, noisy scan is no pattern, however even it is")
+TEST_CASE("the grain around small letters is no pattern, however even it is")
 {
-    const Bitmap text = from_pix(scan(set_text(1600, 1100).get(), 0).get());
+    const PixPtr large = scan(set_text(1600, 1100).get(), 0);
+    const Bitmap text = from_pix(PixPtr(pixScale(large.get(), 0.5, 0.5)).get());
     std::mt19937 random(5);
     std::normal_distribution<double> grain(0, 9);
     Bitmap page = grey(text.width, 2 * text.height, 0);
