@@ -181,8 +181,8 @@ ZOVAPI ZOVERR ZovStopWriteImg(HIMG *image);
 /* In a rectangle, or on the whole page for null. */
 ZOVAPI ZOVERR ZovLocateZones(HIMG image, const RECT *rect);
 ZOVAPI ZOVERR ZovLocateTable(HIMG image, int32_t zone, int32_t force);
-/* Zones drawn or located on one copy of a form move to where its print lies on this one, by up to 100 pixels. They must
- * lie around what is printed, frames included. ZOV_IMG_NOTHING_FOUND leaves them where they are: they lie well, or no
+/* Zones drawn or located on one copy of a form move to where its print lies on this one, by up to 100 pixels. They lie
+ * around what is printed, or within its frames. ZOV_IMG_NOTHING_FOUND leaves them where they are: they lie well, or no
  * place is surely right. */
 ZOVAPI ZOVERR ZovImgAutoZonePosition(HIMG image);
 ZOVAPI ZOVERR ZovGetZoneCount(HIMG image, int32_t *count);

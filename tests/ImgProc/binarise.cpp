@@ -692,9 +692,10 @@ TEST_CASE("letters on grainy paper stay whole, and are no pattern")
     }
 }
 
-TEST_CASE("the grain of a noisy scan is no pattern, however even it is")
+TEST_CASE("the grain around small letters is no pattern, however even it is")
 {
-    const Bitmap text = from_pix(scan(set_text(1600, 1100).get(), 0).get());
+    const PixPtr large = scan(set_text(1600, 1100).get(), 0);
+    const Bitmap text = from_pix(PixPtr(pixScale(large.get(), 0.5, 0.5)).get());
     std::mt19937 random(5);
     std::normal_distribution<double> grain(0, 9);
     Bitmap page = grey(text.width, 2 * text.height, 0);
@@ -703,9 +704,10 @@ TEST_CASE("the grain of a noisy scan is no pattern, however even it is")
             const int ink = y < text.height ? std::max(0, 235 - text.line(y)[x]) * 3 / 4 : 0;
             page.line(y)[x] = uint8_t(std::clamp(212 - ink + grain(random), 0.0, 255.0));
         }
-    CImage result;
+    CImage image, result;
+    fill_page(image, page, 8, 150);
     PageLook look;
-    REQUIRE(convert_and_judge(grey_image(page).get(), 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
+    REQUIRE(convert_and_judge(&image, 50, IMG_RESENH_NO, &result, look, false) == ZOV_OK);
     CHECK(!look.patterned);
 }
 

@@ -153,7 +153,16 @@ TEST_CASE("zones that were found on one copy, without any white around them, fol
     }
 }
 
-TEST_CASE("zones drawn around frames follow them; others stay where they are")
+TEST_CASE("zones that lie well stay where they are when somebody has written across a few")
+{
+    Form form = draw_form(false);
+    for (const size_t i : {0, 3})
+        write_text(form.page.get(), form.zones[i].left + 40, form.zones[i].bottom - 10, 500, 14, "Jane Doe");
+    const auto page = copy_of(form, 0, 0, false);
+    CHECK(ImgAutoZonePosition(page.get()) == ZOV_IMG_NOTHING_FOUND);
+}
+
+TEST_CASE("zones drawn around frames, along or within them follow them")
 {
     constexpr int FRAMES = 6, DX = -17, DY = 12;
     const auto frame = [](int i) {
@@ -172,11 +181,10 @@ TEST_CASE("zones drawn around frames follow them; others stay where they are")
         const auto page = image_of(form.get());
         for (int i = 0; i < FRAMES; ++i)
             add_zone(*page, with_margin(frame(i), margin));
-        const bool around = margin > 0;
-        CHECK(ImgAutoZonePosition(page.get()) == (around ? ZOV_OK : ZOV_IMG_NOTHING_FOUND));
+        CHECK(ImgAutoZonePosition(page.get()) == ZOV_OK);
         const RECT &zone = page->Zone(0).rect;
-        CHECK(std::abs(zone.left - (frame(0).left - margin) - (around ? DX : 0)) <= 4);
-        CHECK(std::abs(zone.top - (frame(0).top - margin) - (around ? DY : 0)) <= 4);
+        CHECK(std::abs(zone.left - (frame(0).left - margin) - DX) <= 4);
+        CHECK(std::abs(zone.top - (frame(0).top - margin) - DY) <= 4);
     }
 }
 

@@ -5,12 +5,13 @@
 #include "imgapi.h"
 #include "page.h"
 
-TEST_CASE("small figures, Korean and Georgian letters come out upright")
+TEST_CASE("small figures, Korean, Arabic and Georgian letters come out upright")
 {
     start_library();
     ZovSetImgSource(IMG_SOURCE_FILE);
     const std::pair<const char *, int32_t> pages[] = {{QV_TEST_DATA "/small_figures.png", IMG_ROTATE_NO},
                                                       {QV_TEST_DATA "/korean_strokes.png", IMG_ROTATE_NO},
+                                                      {QV_TEST_DATA "/arabic_letters.png", IMG_ROTATE_NO},
                                                       {QV_TEST_DATA "/georgian_on_its_head.png", IMG_ROTATE_DOWN}};
     for (const auto &[file, turn] : pages) {
         CAPTURE(file);

@@ -206,19 +206,31 @@ bool is_grain(CImage *page, CImage *withoutPattern)
     return PART * beside < int64_t{all.width} * all.height;
 }
 
+// Of most letters, in pixels of the page; its black-and-white image may be larger.
+int letter_height(const CImage *page, CImage *cut)
+{
+    std::vector<int> heights;
+    for (const RECT &letter : LetterCount(cut, SMALL_PRINT).boxes_on(cut, nullptr))
+        heights.push_back(Height(letter));
+    return int(int64_t{median(std::move(heights))} * page->Width() / cut->Width());
+}
+
 // Answers whether the greys of the page show a pattern that is no print.
 bool clear_pattern(CImage *image, const LineConversion &conversion, const FoundOnPage &found, bool thinStrokes,
                    CImage *out)
 {
     constexpr double PALEST_PATTERN = 0.8; // of the paper's level
+    constexpr int FINE_LETTERS = 12;       // pixels high
     constexpr int WEAK = 10;               // part of the letters, at least
     constexpr int PIECES = 12; // likewise: more than that of them fall to pieces where they are weak on grainy paper
     const PaperPattern &pattern = found.pattern;
     if (pattern.thresholds.empty() || (!pattern.even && PageLevels(image).has_photograph()))
         return false;
     const std::unique_ptr<CImage> clean = convert_without(pattern, image, conversion, out);
-    // Pale words all over the paper are missing, too, and so may darker squares be.
-    if (!found.faintPrint && pattern.shade > PALEST_PATTERN && is_grain(out, clean.get()))
+    // Grain is better left out, but accents and points of small letters are a pixel or two, which only greys show. Pale words all
+    // over the paper are missing, too, and so may darker squares be.
+    const bool needsGreys = !pattern.everywhere || letter_height(image, clean.get()) < FINE_LETTERS;
+    if (needsGreys && !found.faintPrint && pattern.shade > PALEST_PATTERN && is_grain(out, clean.get()))
         return false;
     // A pattern hides letters. Print in one shade looks like one, but nearly all that goes with it are letters in lines; other
     // letters only lose ink.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <functional>
 
 #include "bit_words.h"
 
@@ -32,6 +33,12 @@ std::vector<POINT> OffsetSet::points() const
             points.push_back(
                 {i % WORDS * 64 + 63 - std::countr_zero(word) - FARTHEST_SHIFT, i / WORDS - FARTHEST_SHIFT});
     return points;
+}
+
+OffsetSet operator|(OffsetSet a, const OffsetSet &b)
+{
+    std::transform(a.lines.begin(), a.lines.end(), b.lines.begin(), a.lines.begin(), std::bit_or());
+    return a;
 }
 
 void OffsetVotes::add(const OffsetSet &set)

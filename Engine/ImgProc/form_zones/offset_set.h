@@ -27,6 +27,9 @@ public:
     BitLines lines;
 };
 
+// Those in either set.
+OffsetSet operator|(OffsetSet a, const OffsetSet &b);
+
 // Marks the bits `from` to `to` - 1 of a line of a set.
 void mark_bits(uint64_t *line, int from, int to);
 

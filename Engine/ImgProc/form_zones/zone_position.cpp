@@ -70,71 +70,46 @@ POINT nearest(const std::vector<POINT> &offsets, POINT to)
                              [&](const POINT &a, const POINT &b) { return distance(a) < distance(b); });
 }
 
-// Whether black runs along all sides, close outside: the zone was drawn within a frame.
-bool is_framed(const BitmapView &page, const RECT &zone)
-{
-    constexpr int CLOSE = 8; // pixels
-    const RECT around = Widened(zone, CLOSE), sides[] = {{zone.left, around.top, zone.right, zone.top},
-                                                         {zone.left, zone.bottom, zone.right, around.bottom},
-                                                         {around.left, zone.top, zone.left, zone.bottom},
-                                                         {zone.right, zone.top, around.right, zone.bottom}};
-    return std::all_of(std::begin(sides), std::end(sides), [&](const RECT &side) {
-        const RECT onPage = Intersect(side, {0, 0, page.width, page.height});
-        return !Empty(onPage) && black_pixels(page, onPage) >= std::max(Width(side), Height(side));
-    });
-}
-
-// What zones of one size say to every offset.
-struct Fits {
-    void add(const ZoneFit &fit)
-    {
-        votes.add(fit.free);
-        votes.add(fit.around);
-        free.push_back(fit.free);
-    }
-    // Somebody may have written across the sides of a few.
-    bool are_most_free(POINT offset) const
-    {
-        const auto count = std::count_if(free.begin(), free.end(),
-                                         [offset](const OffsetSet &offsets) { return offsets.holds(offset); });
-        return 4 * size_t(count) >= 3 * free.size();
-    }
-
-    OffsetVotes votes;
-    std::vector<OffsetSet> free; // of each zone
-};
-
 // What the zones of a page, and the lines in their tables, say to every offset.
 struct Votes {
-    // Zones that were found, not drawn, end where their print does, and that of a copy may be a little larger.
-    static constexpr int CLOSE = 4; // pixels
-
     Votes(CImage &page, const BitmapView &pixels)
     {
+        // Zones that were found, not drawn, end where their print does, and that of a copy may be a little larger.
+        constexpr int CLOSE = 4; // pixels
         const Print print(pixels);
         for (int32_t i = 0; i < page.ZoneCount(); ++i) {
             stop_point();
             const RECT zone = Intersect(page.Zone(i).rect, {0, 0, pixels.width, pixels.height});
             if (Empty(zone))
                 continue;
-            const ZoneFit fit(print, zone);
-            withWhite.add(ZoneFit(print, Widened(zone, CLOSE)));
-            asDrawn.add(fit);
-            ofSides.add(fit.free);
+            const ZoneFit drawn(print, zone), found(print, Widened(zone, CLOSE));
             zones.push_back(zone);
+            free.push_back(drawn.free | found.free);
+            ofZones.add(free.back());
+            ofZones.add(drawn.around | found.around);
+            ofSides.add(drawn.free);
             if (CTable *const table = page.GetTableInfo(i))
                 for (const OffsetSet &splitter : fit_splitters(page, zone, *table))
                     ofTables.add(splitter);
         }
     }
 
-    Fits withWhite, asDrawn;
-    OffsetVotes ofTables;
-    OffsetVotes ofSides;     // which offsets leave the sides themselves free, as those of drawn zones are
-    std::vector<RECT> zones; // what of them lies on the page
+    // Whether nearly as many zones fit where they lie as do elsewhere: somebody may have written across the sides of some.
+    bool are_content(POINT elsewhere) const
+    {
+        const auto most = [elsewhere](const OffsetVotes &votes) {
+            return 5 * votes.of({0, 0}) >= 3 * votes.of(elsewhere);
+        };
+        return most(ofZones) && most(ofSides) && ofTables.of({0, 0}) >= ofTables.of(elsewhere);
+    }
+
+    OffsetVotes ofZones, ofTables;
+    OffsetVotes ofSides;         // which offsets leave the very sides free
+    std::vector<RECT> zones;     // what of them lies on the page
+    std::vector<OffsetSet> free; // of each of these
 };
 
-// None when the zones lie well or no place is surely right, and for zones that were all drawn within frames.
+// None when the zones lie well or no place is surely right.
 POINT find_offset(CImage &page)
 {
     constexpr POINT NONE = {0, 0};
@@ -143,23 +118,17 @@ POINT find_offset(CImage &page)
     const std::vector<RECT> &zones = votes.zones;
     if (zones.empty())
         return NONE;
-    const OffsetSet onPage = offsets_on_page(zones, page.Size());
-    const OffsetSet withWhite = votes.withWhite.votes.leaders(onPage), asDrawn = votes.asDrawn.votes.leaders(onPage);
-    // Zones that are drawn close within frames have no white there, but more of it beside their field.
-    const bool areClose =
-        votes.asDrawn.votes.of(asDrawn.points().front()) > votes.withWhite.votes.of(withWhite.points().front());
-    const Fits &fits = areClose ? votes.asDrawn : votes.withWhite;
-    const OffsetSet fitting = areClose ? asDrawn : votes.ofSides.leaders(withWhite);
-    const OffsetSet best = votes.ofTables.leaders(fitting);
+    const OffsetSet fitting = votes.ofZones.leaders(offsets_on_page(zones, page.Size()));
     const std::vector<POINT> place = fitting.points();
-    if (best.holds(NONE) || fall_apart(place, &POINT::x) || fall_apart(place, &POINT::y))
+    if (fall_apart(place, &POINT::x) || fall_apart(place, &POINT::y))
         return NONE;
+    const OffsetSet best = votes.ofTables.leaders(votes.ofSides.leaders(fitting));
     const POINT found = nearest(best.points(), middle(place));
-    const bool framed = std::all_of(zones.begin(), zones.end(), [&](const RECT &zone) {
-        return is_framed(pixels,
-                         {zone.left + found.x, zone.top + found.y, zone.right + found.x, zone.bottom + found.y});
-    });
-    return !fits.are_most_free(found) || framed ? NONE : found;
+    if (votes.are_content(found))
+        return NONE;
+    const auto free = std::count_if(votes.free.begin(), votes.free.end(),
+                                    [&](const OffsetSet &offsets) { return offsets.holds(found); });
+    return 4 * size_t(free) < 3 * zones.size() ? NONE : found;
 }
 
 // What would leave the page is cut at its edge.

@@ -100,7 +100,7 @@ int find_up(CImage &bin, const std::vector<Glyph> &letters, const LinedGlyphs &t
     if (stand.up)
         return stand.up;
     const int read = test_lines(bin, text, vote, slope, vertical);
-    if (read == NO_TEXT && stand.level)
+    if (read == NO_TEXT && stand.level) // its letters do lie along these lines
         return 0;
     return read != NOT_READ ? read : sure ? vote.direction : 0;
 }
@@ -183,6 +183,10 @@ PageLie find_lie(CImage &bin, int known, int slope, SkewView *view = nullptr)
     if (up == NO_TEXT) { // figures stand below each other as close as letters in a line, and so do the dots of leaders
         vertical = !vertical;
         up = look(vertical ? turned : horizontal);
+        if (vertical && std::abs(up) != 1) { // in a script that nobody reads here: the page stays as it is
+            vertical = false;
+            slope = horizontal.slope;
+        }
     }
     if (std::abs(vertical ? turned.slope : horizontal.slope) > STEEPEST)
         return {};
