@@ -161,10 +161,8 @@ private:
         KnownArea table = {CELLS, rows_.area(first, end)};
         const int margin = height_ / 4; // ruling lines may lie above and below
         table.rect = Widened(table.rect, margin);
-        for (const Span &gap : columns.gaps()) {
-            const std::vector<Span> free = FreeOf({gap}, rows_[first].fields, 1);
-            table.gaps.push_back(free.empty() ? gap : *std::max_element(free.begin(), free.end(), IsNarrower));
-        }
+        for (const Span &gap : columns.gaps())
+            table.gaps.push_back(WidestFreeOf(gap, rows_[first].fields));
         for (size_t r = first + 1; r < end; ++r)
             table.rows.push_back((rows_[r - 1].rect.bottom + rows_[r].rect.top) / 2);
         return table;

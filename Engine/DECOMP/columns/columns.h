@@ -50,6 +50,12 @@ std::vector<RECT> FindRowsToWriteOn(const Context &, const PageRows &); // "Name
 std::vector<RECT> LinesWithNotes(const Context &, int edge);
 constexpr int WIDEST_NOTE = 150; // hundredths of an inch
 
+// ---- rows_around_lines.cpp ----
+std::vector<RECT> LinesOf(Words);
+// Each of the lines stands halfway down its row, among one or more others, and as many of these lie above it as below. Where the
+// rows begin, below the head; empty when some line does not fit.
+std::vector<int> RowsAround(const std::vector<RECT> &lines, const std::vector<RECT> &others, int height);
+
 // ---- read_across.cpp ----
 // Whether texts side by side belong together, line by line: names and amounts, years and what happened then. Steps that join
 // such texts, or part them, ask here.

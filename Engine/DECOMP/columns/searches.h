@@ -68,11 +68,13 @@ void FindContents(Context &);
 // as well for a column that cuts the lines of a wider text.
 bool HoldsPageNumbers(const Context &, const RECT &column);
 
-// ---- priced_lists.cpp, rows_of_terms.cpp, statements.cpp, centred_cells.cpp ----
+// ---- priced_lists.cpp, rows_of_terms.cpp, statements.cpp, centred_cells.cpp, rows_around_lines.cpp ----
 void FindPrices(Context &);
 void FindTerms(Context &); // also where little white stands between the two: commands, and what they do
 void FindStatements(Context &);
+bool HasUprightLines(const Context &, const RECT &table); // between its columns: they tell the cells better
 void FindCentredCells(Context &);
+void FindRowsAroundLines(Context &);
 
 // ---- rows_with_notes.cpp ----
 // Fewer than the lines that they stand beside, as other lines of the page have them.

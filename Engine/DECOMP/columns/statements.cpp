@@ -361,11 +361,8 @@ private:
                     gap.right = sign.left;
                     hasSigns_ = true;
                 }
-            Span free = gap;
             for (size_t r = first_; r-- > head && (r + 1 == first_ || !line_above(r + 1));)
-                if (const std::vector<Span> pieces = FreeOf({free}, rows_[r].fields, 1); !pieces.empty())
-                    free = *std::max_element(pieces.begin(), pieces.end(), IsNarrower);
-            gap = free;
+                gap = WidestFreeOf(gap, rows_[r].fields);
         }
         return gaps;
     }
@@ -408,7 +405,9 @@ private:
     bool hasSigns_ = false;  // of a currency, apart from their figures
 };
 
-bool has_upright_lines(const Context &c, const RECT &area)
+} // namespace
+
+bool HasUprightLines(const Context &c, const RECT &area)
 {
     const int near = c.xres / 10;
     return std::any_of(c.verticalRules.begin(), c.verticalRules.end(), [&](const RuleLine &rule) {
@@ -416,8 +415,6 @@ bool has_upright_lines(const Context &c, const RECT &area)
                rule.y + rule.length > area.top && rule.length > c.yres / 3;
     });
 }
-
-} // namespace
 
 void FindStatements(Context &c)
 {
@@ -433,7 +430,7 @@ void FindStatements(Context &c)
                                 [&](const RECT &s) { return line.top < s.bottom && OverlapAcross(line, s); }))
             continue;
         if (KnownArea statement = Search(c, c.singleWords, line).find();
-            !Empty(statement.rect) && !has_upright_lines(c, statement.rect))
+            !Empty(statement.rect) && !HasUprightLines(c, statement.rect))
             c.areas.push_back(std::move(statement));
     }
 }

@@ -9,7 +9,8 @@
 // about rows beside rows_around_figures.cpp, for SplitTableRows.
 //
 // What only the words of the whole page show is found before all this, by the searches in the room of columns (columns/searches.h):
-// ledgers and payrolls (tables_of_figures.cpp), timetables and others whose cells hold several lines (centred_cells.cpp), lists.
+// ledgers and payrolls (tables_of_figures.cpp), timetables, orders and others whose cells hold several lines (centred_cells.cpp,
+// rows_around_lines.cpp), lists.
 #pragma once
 
 #include "DECOMP/page/page.h"

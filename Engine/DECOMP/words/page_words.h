@@ -39,6 +39,8 @@ public:
         constexpr int OF_HEIGHT = 3, OF_SPACE = 11; // halves of a usual word's height, fifths of the usual space
         return std::max(OF_HEIGHT * height_ / 2, OF_SPACE * space_ / 5);
     }
+    // White that may part two columns of a table where all its rows leave it free.
+    int between_columns() const { return std::max(height_ / 2, 3 * space_ / 2); }
     int step() const { return step_; } // from a word to the one below, in hundredths of its height; 0 for none
 
     // Calls visit(word) for the words that have a row in common with top..bottom, until it answers false.

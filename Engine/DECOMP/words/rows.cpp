@@ -136,6 +136,12 @@ std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> 
     return free;
 }
 
+Span WidestFreeOf(const Span &gap, const std::vector<Span> &fields)
+{
+    const std::vector<Span> free = FreeOf({gap}, fields, 1);
+    return free.empty() ? gap : *std::ranges::max_element(free, IsNarrower);
+}
+
 std::vector<Span> WidthsOf(const std::vector<Words> &columns)
 {
     std::vector<Span> widths;
@@ -185,9 +191,11 @@ std::vector<Span> Row::gaps(int least) const
 
 bool Row::stands_on_both_sides(const Span &gap) const { return rect.left < gap.left && rect.right > gap.right; }
 
-PageRows::PageRows(Words words, int space)
+PageRows::PageRows(Words words, int space) : PageRows(RowsOf(std::move(words)), space) {}
+
+PageRows::PageRows(std::vector<Words> rows, int space)
 {
-    for (Words &row : RowsOf(std::move(words))) {
+    for (Words &row : rows) {
         std::vector<int> feet;
         for (const RECT &word : row)
             feet.push_back(word.bottom);

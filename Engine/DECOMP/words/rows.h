@@ -48,6 +48,9 @@ std::vector<Span> FieldsOf(const Words &row, int space);
 // What a row leaves free of gaps, in pieces as wide as `least` or wider.
 std::vector<Span> FreeOf(const std::vector<Span> &gaps, const std::vector<Span> &fields, int least);
 
+// The widest of these pieces, or all of the gap where the row leaves none.
+Span WidestFreeOf(const Span &gap, const std::vector<Span> &fields);
+
 // From the first to the last pixel with words.
 std::vector<Span> WidthsOf(const std::vector<Words> &columns);
 
@@ -69,6 +72,7 @@ class PageRows {
 public:
     PageRows() = default;
     PageRows(Words words, int space); // that may stand between the words of a field
+    PageRows(std::vector<Words> rows, int space);
 
     size_t count() const { return rows_.size(); }
     const Row &operator[](size_t row) const { return rows_[row]; }

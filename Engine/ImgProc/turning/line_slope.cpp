@@ -15,7 +15,8 @@ namespace {
 
 constexpr int STRIP = 64;              // pixels
 constexpr int STEEPEST = 60, STEP = 3; // per mille
-constexpr double CLEARER = 2;          // than without the slope
+constexpr int STEEPEST_PREPARED = 9;
+constexpr double CLEARER = 2; // than without the slope
 
 class Strips {
 public:
@@ -52,24 +53,34 @@ private:
     std::vector<int> black_, sum_;
 };
 
+struct ClearestSlope {
+    int slope = 0;
+    double clearness, level; // and that of level rows
+
+    ClearestSlope(CImage &blackWhite, int steepest)
+    {
+        Strips strips(LockedPixels{&blackWhite});
+        clearness = level = strips.clearness(0);
+        const auto look = [&](int along) {
+            if (const double here = strips.clearness(along); here > clearness) {
+                clearness = here;
+                slope = along;
+            }
+        };
+        for (int along = -steepest; along <= steepest; along += STEP)
+            look(along);
+        const int middle = slope;
+        for (const int nearby : {-2, -1, 1, 2})
+            look(middle + nearby);
+    }
+};
+
 } // namespace
 
 int slope_of_lines(CImage &blackWhite)
 {
-    Strips strips(LockedPixels{&blackWhite});
-    const double level = strips.clearness(0);
-    double clearest = level;
-    int slope = 0;
-    const auto look = [&](int along) {
-        if (const double clearness = strips.clearness(along); clearness > clearest) {
-            clearest = clearness;
-            slope = along;
-        }
-    };
-    for (int along = -STEEPEST; along <= STEEPEST; along += STEP)
-        look(along);
-    const int middle = slope;
-    for (const int nearby : {-2, -1, 1, 2})
-        look(middle + nearby);
-    return clearest > CLEARER * level ? slope : 0;
+    const ClearestSlope found(blackWhite, STEEPEST);
+    return found.clearness > CLEARER * found.level ? found.slope : 0;
 }
+
+int slope_of_prepared(CImage &blackWhite) { return ClearestSlope(blackWhite, STEEPEST_PREPARED).slope; }
