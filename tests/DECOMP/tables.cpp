@@ -534,6 +534,33 @@ TEST_CASE("a single letter that ends the first name is no figure: notes below ma
     CHECK(table->rect.bottom > 620 + 50 * (ROWS - 1));
 }
 
+TEST_CASE("short tables under one another are tables of their own, where the same head stands below each heading")
+{
+    constexpr int TABLES = 3, ENDS[] = {800, 1120, 1800};
+    DrawnPage page(2480, 3508);
+    for (int table = 0; table < TABLES; ++table) {
+        const int y = 540 + 260 * table;
+        page.text({290, y, 900, y + 30}); // over the white before the first figures
+        for (const int end : ENDS) {
+            page.text({end - 84, y + 50, end, y + 80});
+            for (const int row : {100, 150})
+                draw_amount(page, end, y + row);
+        }
+        page.text({300, y + 100, 600, y + 180});
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    int tables = 0;
+    for (int i = 0; i < page.image.ZoneCount(); ++i) {
+        if (page.image.Zone(i).type != TABLE)
+            continue;
+        int32_t columns = 0;
+        page.image.GetTableInfo(i)->GetNumColumns(columns);
+        CHECK(columns == 4);
+        ++tables;
+    }
+    CHECK(tables == TABLES);
+}
+
 TEST_CASE("a term of two lines is one where white parts the entries, and two where none does")
 {
     constexpr size_t ENTRIES = 6;

@@ -17,6 +17,7 @@ const struct {
     double characters;
     int lines;
 } PAGES[] = {
+    {"account-address.tif", 0.89, 10},
     {"balance-sheet.tif", 0.985, 15},
     {"balance-sheet-waves.png", 0.98, 13},
     {"bank-book.tif", 0.985, 18},
@@ -60,6 +61,7 @@ const struct {
     {"form-boxes.tif", 0.941, 15},
     {"form-filled.tif", 0.985, 5},
     {"form-questions.tif", 0.977, 5},
+    {"fund-tables.tif", 0.99, 15},
     {"index-groups.tif", 0.985, 28},
     {"interview.tif", 0.995, 31},
     {"invoice-garage.tif", 0.986, 26},

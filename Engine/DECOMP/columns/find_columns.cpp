@@ -24,7 +24,7 @@ constexpr Step SEARCHES[] = {
 
     // lists and tables
     STEP(FindFigures), STEP(FindPrices), STEP(FindAnswers), STEP(FindTerms), STEP(FindContents), STEP(FindStatements),
-    STEP(FindCentredCells), STEP(FindRowsAroundLines),
+    STEP(FindCentredCells), STEP(FindRowsAroundLines), STEP(FindTablesBelowHeads),
     STEP(EndAlleysAtTables), // and go on below them
 };
 

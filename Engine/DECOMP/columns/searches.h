@@ -76,6 +76,12 @@ bool HasUprightLines(const Context &, const RECT &table); // between its columns
 void FindCentredCells(Context &);
 void FindRowsAroundLines(Context &);
 
+// ---- tables_below_heads.cpp ----
+void FindTablesBelowHeads(Context &);
+// The row has the names of a table's columns, and the lines above it are two texts side by side, as an address and the number of an
+// account: where the right one begins, nothing of the table does.
+bool StandsBelowTexts(const Context &, const PageRows &, size_t head);
+
 // ---- rows_with_notes.cpp ----
 // Fewer than the lines that they stand beside, as other lines of the page have them.
 bool AreRightNotes(const Context &, const Column &entries, const Column &notes);

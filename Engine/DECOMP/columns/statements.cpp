@@ -227,7 +227,8 @@ private:
             if (r + 1 < first_ && rows_.white_above(r + 1) > APART * height_)
                 break;
             const RuleLine *below = r + 1 < first_ ? line_above(r + 1) : nullptr;
-            close = close && (r + 1 == first_ || below || rows_.white_above(r + 1) < height_);
+            close = close && (r + 1 == first_ ||
+                              ((below || rows_.white_above(r + 1) < height_) && !StandsBelowTexts(c_, rows_, r + 1)));
             if (close)
                 near = r;
             if (const RuleLine *rule = line_above(r);

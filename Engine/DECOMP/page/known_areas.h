@@ -22,7 +22,7 @@ enum AreaKind : uint32_t {
     TERMS = 0x8,        // with what they mean, as a glossary or a reference card has them
     CONTENTS = 0x10,    // entries with the numbers of their pages: one text
     ANSWERS = 0x20,     // with their questions, each of several lines
-    STATEMENT = 0x40,   // figures below a head that a ruling line parts from them: the first of its rows
+    STATEMENT = 0x40,   // figures below a head, which is the first of its rows
     CELLS = 0x80,       // with lines around a common middle, or a picture in each row
     CARDS = 0x100,      // side by side and below each other, each read for itself
     QUOTATIONS = 0x200, // set large between columns
