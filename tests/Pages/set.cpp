@@ -96,6 +96,7 @@ const struct {
     {"on-photo-1-grey.png", 0.981, 9},
     {"panel-dark-grey.png", 0.982, 15},
     {"payments-abroad.tif", 0.99, 2},
+    {"payments-wrapped.tif", 0.99, 1},
     {"payroll-dark-squares.png", 0.97, 13},
     {"payroll-faint.png", 0.975, 13},
     {"payroll.tif", 0.971, 13},

@@ -174,8 +174,9 @@ private:
     bool find_end()
     {
         constexpr int FEWEST_ROWS = 4;
+        constexpr int WRAPPED = 3;         // a third of the rows
         constexpr size_t MOST_BETWEEN = 4; // rows without figures
-        int count = 0;
+        int count = 0, wrapped = 0;
         for (size_t r = first_; r < rows_.count() && r <= std::max(first_, end_) + MOST_BETWEEN; ++r) {
             if (r > first_ && rows_.white_above(r) > APART * height_)
                 break;
@@ -183,12 +184,20 @@ private:
                 break;
             if (rows_[r].rect.right > figures_) {
                 ++count;
+                wrapped += r > first_ && is_wrapped(r);
                 end_ = r + 1;
             }
         }
         while (end_ && end_ < rows_.count() && rows_.white_above(end_) < height_ && rows_[end_].rect.right < figures_)
             ++end_; // a name of several lines
-        return count >= FEWEST_ROWS;
+        return count >= FEWEST_ROWS && WRAPPED * wrapped < count;
+    }
+
+    // "2,089.38" below "USD", without a name of its own: the two are one row.
+    bool is_wrapped(size_t row) const
+    {
+        return rows_[row].rect.left > figures_ - height_ && rows_[row - 1].rect.right > figures_ &&
+               !amounts_in(row).empty() && amounts_in(row - 1).empty();
     }
 
     // Titles and text begin over the names of the rows and go on over the figures.
