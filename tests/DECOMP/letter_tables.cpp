@@ -112,6 +112,14 @@ TEST_CASE("what is a table and what is not")
                       type_row(p, 1120, {"VAT", "17"}, 0, 1200);
                       type_row(p, 1180, {"Total", "109"}, 0, 1200);
                   }},
+             Case{"cells that wrap, the last of them before a figure", "t4x4",
+                  [](TypedPage &p) {
+                      for (int top = 700; const char *name : {"Oil", "Tar", "Wax", "Ink"}) {
+                          type_row(p, top, {name, "from the", "bottle of", "12.50"});
+                          type_row(p, top + 40, {"harbour", "500 ml"}, 0, 800);
+                          top += 120;
+                      }
+                  }},
              Case{"letters of unknown size", "t6x4",
                   [](TypedPage &p) {
                       type_table(p, 700);

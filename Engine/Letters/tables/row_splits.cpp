@@ -101,7 +101,8 @@ private:
         end_cell();
         const int first = draft_.cell_at(line.left, y);
         line.label = !draft_.numbers || (cells == 1 && numbers == 0);
-        const bool isSum = numbers > 1 || (cells == 2 && endsWithNumber); // "Total 44.50"
+        const bool isInLastColumn = cell >= 0 && draft_.place_of(cell).right >= draft_.area.right - draft_.columnGap;
+        const bool isSum = numbers > 1 || (cells == 2 && endsWithNumber && isInLastColumn); // "Total 44.50"
         line.goesOn = !isSum && first >= 0 && draft_.place_of(first).left > draft_.area.left + draft_.columnGap;
     }
 
