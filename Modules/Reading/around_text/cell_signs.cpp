@@ -6,13 +6,12 @@
 namespace reading {
 namespace {
 
-bool is_full(const Blob &blob) { return 8 * blob.area > 7 * blob.box.width() * blob.box.height(); }
-
-bool is_cell_dash(const Blob &blob, int letter, int resolution)
+// A column may have nothing but dashes, or headings beside them. `hyphen`: the longest one of common print.
+bool is_cell_dash(const Blob &blob, int letter, int hyphen)
 {
-    constexpr float SHORT = 0.3f; // heights of a letter
-    const float shortest = std::min(SHORT * float(letter), float(resolution) / 30);
-    return float(blob.box.width()) >= shortest && blob.box.width() >= 2 * blob.box.height() && is_full(blob);
+    constexpr float SHORTEST = 0.25f, THICKEST = 0.25f; // heights of a letter
+    return float(blob.box.width()) >= std::min(SHORTEST * float(letter), float(hyphen) / 2) &&
+           float(blob.box.height()) <= THICKEST * float(std::max(letter, hyphen)) && blob.is_flat_bar();
 }
 
 bool is_dot(const Blob &blob, int letter)
@@ -87,7 +86,7 @@ std::vector<std::vector<PlacedLetter>> take_out_cell_signs(Ink &ink, bool isRule
     std::vector<bool> taken(ink.blobs.size());
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
         const Blob &blob = ink.blobs[i];
-        const bool isDash = is_cell_dash(blob, letter, resolution), isDot = may_be(".") && is_dot(blob, letter),
+        const bool isDash = is_cell_dash(blob, letter, hyphen), isDot = may_be(".") && is_dot(blob, letter),
                    isBar = !isRuled && may_be("|") && is_bar(blob, letter);
         if (taken[i] || !(isDash || isDot || isBar))
             continue;
