@@ -7,7 +7,7 @@ namespace reading {
 namespace {
 
 // The letters were placed wrongly.
-bool has_ink_of_two(const Box &figure) { return figure.width() > figure.height(); }
+bool has_ink_of_two(const Box &figure) { return 5 * figure.width() > 4 * figure.height(); }
 
 } // namespace
 
