@@ -17,6 +17,14 @@ struct BandText {
 BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,
                     const StopTest &stop);
 
+// ---- lone_figures.cpp ----
+struct CellText {
+    std::span<const uint32_t> blobs;
+    std::vector<CharacterLine> *read;
+};
+// "11" and "0" alone in the cells of a column of numbers come out as "ll", "1", "O" or nothing.
+void read_lone_figures(const Ink &ink, std::span<const CellText> cells);
+
 // ---- whole_blocks.cpp ----
 // For those that find the lines of a block themselves.
 BandText read_block(Reader &reader, const Text &zone, std::span<const TextLine> found, const ReadingMode &mode,

@@ -62,6 +62,7 @@ constexpr LineCorrection OF_A_LINE[] = {
     {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},
     {all_letters, ON_LINE(read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_letters, ON_LINE(read_stops_taken_for_figures(l.letters, l.read_figures))},
+    {all_letters, ON_LINE(read_overlooked_dashes(l.letters, l.ink, l.blobs))},
     {all_letters, ON_LINE(read_kerned_apostrophes(l.letters, l.ink, l.blobs))},
     {all_but_signs, ON_LINE(join_serifs(l.letters))},
     {all_letters_in_black, ON_LINE(read_faint_tails(l.letters))},

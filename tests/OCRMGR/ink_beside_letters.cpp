@@ -426,6 +426,12 @@ TEST_CASE("a line to write on that is set in underscores spoils no word beside i
     CHECK(page.text() == "Signature " + line + " Date " + line);
 }
 
+TEST_CASE("the short bold dashes of empty cells stay")
+{
+    CHECK(ReadPage(QV_TEST_DATA "/bold_dashes.png").text() ==
+          "Postage 2,50 % - Warehouse 1,24 % - Consulting 16,66 % 11 Maintenance 11,63 % 11 Water 8,31 % -");
+}
+
 TEST_CASE("fine dots between the cells of a coarse scan are no strokes")
 {
     CHECK(ReadPage(QV_TEST_DATA "/dotted_cells.png").text() ==

@@ -924,6 +924,13 @@ TEST_CASE("numbers, signs and low letters come out as they are printed")
          "94,79 44,15 $33.34 27.75 76.44 $89.35 11.98 61,25 $48.59 85.71 13.87 22,43 ? 62,97 94.72 9,38 ?"},
         {"minus.png", "-895.26"},
         {"flat_minus.png", "-337.43"},
+        {"minus_before_one.png", "-18.6%"}, // which has room on its left
+        // Figures that stand close to their points and minus signs, and dashes far from the amounts of their rows.
+        {"close_marks.png", "Global Bond 1.2 4.4 -4.6 Small Caps - -4.2 1.3 Nordic Funds 1.19% - -4.2%"},
+        {"lone_ones.png", // which touch
+         "Wall Clock 11 4.50 Green Lamp 7 11.20 Steel Bolts 111 0.30 Desk Chair 1 98.00 Garden Hose 11 16.90 Copper "
+         "Pipe 25 3.75"},
+        {"far_dashes.png", "96.34 817.42 ? 3,678.68 ? 1,205.35 ? 972.43 15.71 819.88"},
         {"brackets.png", "ABBREVIATED FORM, A PCI (P) BUS NUMBER (0), A"},
         {"lost_thin_strokes.png",
          "and the old ladder stood behind the house, while the children held on to the handle"},

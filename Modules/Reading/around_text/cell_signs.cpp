@@ -6,13 +6,13 @@
 namespace reading {
 namespace {
 
-bool is_full(const Blob &blob) { return 8 * blob.area > 7 * blob.box.width() * blob.box.height(); }
-
-bool is_cell_dash(const Blob &blob, int letter, int resolution)
+// A column may have nothing but dashes, or headings beside them. `hyphen`: the longest one of common print.
+bool is_cell_dash(const Blob &blob, int letter, int hyphen)
 {
-    constexpr float SHORT = 0.3f; // heights of a letter
-    const float shortest = std::min(SHORT * float(letter), float(resolution) / 30);
-    return float(blob.box.width()) >= shortest && blob.box.width() >= 2 * blob.box.height() && is_full(blob);
+    constexpr float SHORTEST = 0.25f, THICKEST = 0.25f; // heights of a letter
+    return float(blob.box.width()) >= std::min(SHORTEST * float(letter), float(hyphen) / 2) &&
+           float(blob.box.height()) <= THICKEST * float(std::max(letter, hyphen)) &&
+           2 * blob.box.width() >= 3 * blob.box.height() && 2 * blob.area > blob.box.width() * blob.box.height();
 }
 
 bool is_dot(const Blob &blob, int letter)
@@ -59,6 +59,14 @@ public:
         return row.size() >= FEWEST && row.size() <= MOST;
     }
 
+    // Of cells side by side.
+    bool are_apart(const std::vector<uint32_t> &row, int letter) const
+    {
+        return std::ranges::adjacent_find(row, [&](uint32_t last, uint32_t next) {
+                   return ink_.blobs[next].box.left - ink_.blobs[last].box.right < letter;
+               }) == row.end();
+    }
+
     std::vector<PlacedLetter> letters_of(const std::vector<uint32_t> &row, char32_t code) const
     {
         std::vector<PlacedLetter> letters;
@@ -81,19 +89,22 @@ std::vector<std::vector<PlacedLetter>> take_out_cell_signs(Ink &ink, bool isRule
                                                            int resolution)
 {
     const int hyphen = resolution / 15, letter = typical_height(ink);
+    const auto is_dash = [&](uint32_t blob) { return is_cell_dash(ink.blobs[blob], letter, hyphen); };
     const auto may_be = [&](std::string_view sign) { return allowed.empty() || allowed.find(sign) != allowed.npos; };
     const Column column(ink, resolution);
     std::vector<std::vector<PlacedLetter>> signs;
     std::vector<bool> taken(ink.blobs.size());
     for (uint32_t i = 0; i < ink.blobs.size(); ++i) {
         const Blob &blob = ink.blobs[i];
-        const bool isDash = is_cell_dash(blob, letter, resolution), isDot = may_be(".") && is_dot(blob, letter),
+        const bool isDash = is_dash(i), isDot = may_be(".") && is_dot(blob, letter),
                    isBar = !isRuled && may_be("|") && is_bar(blob, letter);
         if (taken[i] || !(isDash || isDot || isBar))
             continue;
         const std::vector<uint32_t> row = column.row_of(i);
-        if (row.size() == 1 && isDash)
-            signs.push_back(column.letters_of(row, blob.box.width() > hyphen && may_be("\u2014") ? U'\u2014' : U'-'));
+        if (std::ranges::all_of(row, is_dash) && column.are_apart(row, letter))
+            for (const uint32_t dash : row)
+                signs.push_back(column.letters_of(
+                    {dash}, ink.blobs[dash].box.width() > hyphen && may_be("\u2014") ? U'\u2014' : U'-'));
         else if (row.size() == 1 && isBar)
             signs.push_back(column.letters_of(row, U'|'));
         else if (isDot && column.are_dots(row, letter))

@@ -55,9 +55,8 @@ Box on_page(const Box &box, const Box &area)
 bool is_faint_dash(const Blob &blob, int letterHeight)
 {
     constexpr float SHORTEST = 0.25f, THICKEST = 0.2f; // of a letter's height
-    const int width = blob.box.width(), height = blob.box.height();
-    return float(width) >= SHORTEST * float(letterHeight) && float(height) <= THICKEST * float(letterHeight) &&
-           width >= 2 * height && 2 * blob.area > width * height;
+    return float(blob.box.width()) >= SHORTEST * float(letterHeight) &&
+           float(blob.box.height()) <= THICKEST * float(letterHeight) && blob.is_flat_bar();
 }
 
 // A blob that was found in an area of its own, as one of the page.

@@ -58,6 +58,8 @@ struct Blob {
 
     // Letters are drawn with strokes; dots, dashes and screens are full.
     bool has_strokes() const { return 4 * area < 3 * box.width() * box.height(); }
+    // A dash, whose ends and edges may be soft.
+    bool is_flat_bar() const { return box.width() >= 2 * box.height() && 2 * area > box.width() * box.height(); }
     // A frame, a piece of it, or what was drawn with a pen: an eighth of its box at most is ink.
     bool is_sparse() const { return area * 8LL < int64_t(box.width()) * box.height(); }
 };

@@ -72,6 +72,12 @@ size_t line_at_height(const std::vector<Growing> &lines, const Box &mark)
     return best;
 }
 
+bool runs_through(const Growing &line, const Box &mark)
+{
+    const auto &p = line.at((mark.left + mark.right) / 2);
+    return float(mark.top) >= p.top && float(mark.bottom) <= p.bottom;
+}
+
 bool has_strokes(const Ink &ink, const Growing &line)
 {
     const auto strokes = std::count_if(line.blobs.begin(), line.blobs.end(),
@@ -171,8 +177,11 @@ void place_marks(const Ink &ink, int typical, int capital, std::vector<Growing> 
                 best = i;
             }
         }
-        if (best == SIZE_MAX)
-            best = line_at_height(lines, box);
+        // The letters beside the dash of a cell may be farther away than those of the rows above and below it.
+        const bool isFarDash = least >= FAR && ink.blobs[mark].is_flat_bar();
+        if (const size_t level = best == SIZE_MAX || isFarDash ? line_at_height(lines, box) : SIZE_MAX;
+            level != SIZE_MAX && (best == SIZE_MAX || runs_through(lines[level], box)))
+            best = level;
         if (best != SIZE_MAX)
             places.emplace_back(best, mark);
     }

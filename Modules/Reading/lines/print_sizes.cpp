@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <functional>
 #include <iterator>
 
 #include "lines/lines.h"
@@ -26,55 +25,97 @@ int high_letter(const Ink &ink, const std::vector<uint32_t> &blobs)
 }
 
 // A large amount close to small words, as in "from 1385 a piece" and "RM39.00": figures of one height, so much higher than all
-// else, on one line with the words. Answers where it begins and ends among the blobs, as far as a word stands there.
-std::vector<size_t> sides_of_amount(const Ink &ink, const std::vector<uint32_t> &blobs)
-{
-    constexpr int A_WORD = 2, TOGETHER = 5;     // letters; with the figures
-    constexpr int LEAST = 2, CLOSE_FIGURES = 3; // figures; where no space parts them from the word before
-    constexpr int SPACE = 6;                    // a part of their height; no two letters of a word are so far apart
-    constexpr int ALIKE = 8;                    // a part of their height that they differ by
-    constexpr int SLIMMEST = 5;                 // a part of its height; the side of a frame is slimmer
-    std::vector<size_t> letters;
-    for (size_t i = 0; i < blobs.size(); ++i)
-        if (ink.blobs[blobs[i]].has_strokes())
-            letters.push_back(i);
-    const auto box = [&](size_t letter) -> const Box & { return ink.blobs[blobs[letter]].box; };
-    const auto highest = std::ranges::max_element(letters, {}, [&](size_t letter) { return box(letter).height(); });
-    if (highest == letters.end())
-        return {};
-    const Box &figure = box(*highest);
-    const int most = figure.height() / ALIKE;
-    const auto stands_on_line = [&](size_t letter) { return std::abs(box(letter).bottom - figure.bottom) <= most; };
-    const auto is_small = [&](size_t letter) { return float(figure.height()) >= UNLIKE * float(box(letter).height()); };
-    const auto is_figure = [&](size_t letter) {
-        return stands_on_line(letter) && figure.height() - box(letter).height() <= most &&
+// else, on one line with the words.
+class LargeAmount {
+public:
+    LargeAmount(const Ink &ink, const std::vector<uint32_t> &blobs) : ink_(ink), blobs_(blobs)
+    {
+        for (size_t i = 0; i < blobs.size(); ++i)
+            if (ink.blobs[blobs[i]].has_strokes())
+                letters_.push_back(i);
+        for (const size_t letter : letters_)
+            if (box(letter).height() > figure_.height())
+                figure_ = box(letter);
+        const auto is_figure = [this](size_t letter) { return this->is_figure(letter); };
+        first_ = std::ranges::find_if(letters_, is_figure) - letters_.begin();
+        end_ = letters_.rend() - std::find_if(letters_.rbegin(), letters_.rend(), is_figure);
+        figures_ = std::ranges::count_if(letters_, is_figure);
+    }
+
+    // Where it begins and ends among the blobs, as far as a word stands there.
+    std::vector<size_t> sides() const
+    {
+        std::vector<size_t> sides;
+        if (!stands_out())
+            return sides;
+        if (is_word(0, first_) && (is_apart(first_) || is_behind_currency()))
+            sides.push_back(letters_[first_]);
+        if (is_word(end_, count()) && is_apart(end_))
+            sides.push_back(letters_[end_]);
+        return sides;
+    }
+
+private:
+    static constexpr int ALIKE = 8; // a part of their height that letters of one size differ by
+
+    const Box &box(size_t letter) const { return ink_.blobs[blobs_[letter]].box; }
+    ptrdiff_t count() const { return std::ssize(letters_); }
+
+    bool stands_on_line(size_t letter) const
+    {
+        return std::abs(box(letter).bottom - figure_.bottom) <= figure_.height() / ALIKE;
+    }
+
+    bool is_figure(size_t letter) const
+    {
+        constexpr int SLIMMEST = 5; // a part of its height; the side of a frame is slimmer
+        return stands_on_line(letter) && figure_.height() - box(letter).height() <= figure_.height() / ALIKE &&
                SLIMMEST * box(letter).width() > box(letter).height();
-    };
-    const auto first = std::ranges::find_if(letters, is_figure);
-    const auto end = std::find_if(letters.rbegin(), std::reverse_iterator(first), is_figure).base();
-    const auto others = std::count_if(first, end, std::not_fn(is_figure)); // a comma
-    if (end - first - others < LEAST || others > 1 || !std::all_of(letters.begin(), first, is_small) ||
-        !std::all_of(end, letters.end(), is_small))
-        return {};
-    const auto is_apart = [&](size_t left, size_t right) {
-        return SPACE * (box(right).left - box(left).right) >= figure.height();
-    };
+    }
+
+    bool stands_out() const
+    {
+        constexpr ptrdiff_t FEWEST = 2, COMMAS = 1;
+        const auto is_small = [this](size_t letter) {
+            return float(figure_.height()) >= UNLIKE * float(box(letter).height());
+        };
+        return figures_ >= FEWEST && end_ - first_ - figures_ <= COMMAS &&
+               std::all_of(letters_.begin(), letters_.begin() + first_, is_small) &&
+               std::all_of(letters_.begin() + end_, letters_.end(), is_small);
+    }
+
+    // And not the pieces of another figure.
+    bool is_word(ptrdiff_t first, ptrdiff_t end) const
+    {
+        constexpr ptrdiff_t A_WORD = 2, TOGETHER = 5; // letters; with the figures
+        const auto letters = std::count_if(letters_.begin() + first, letters_.begin() + end,
+                                           [this](size_t letter) { return stands_on_line(letter); });
+        return letters >= A_WORD && letters + figures_ >= TOGETHER;
+    }
+
+    // No two letters of a word are so far from each other.
+    bool is_apart(ptrdiff_t letter) const
+    {
+        constexpr int SPACE = 6; // a part of the figures' height
+        return SPACE * (box(letters_[letter]).left - box(letters_[letter - 1]).right) >= figure_.height();
+    }
+
     // Capitals close before it: "RM39.00".
-    const auto is_currency = [&](auto behind) {
-        return end == letters.end() && !others && end - first >= CLOSE_FIGURES &&
-               std::abs(box(behind[-1]).height() - box(behind[-2]).height()) <= box(behind[-1]).height() / ALIKE;
-    };
-    const auto is_word = [&](auto from, auto to) { // not the pieces of another figure
-        const auto count = std::count_if(from, to, stands_on_line);
-        return count >= A_WORD && count + (end - first - others) >= TOGETHER;
-    };
-    std::vector<size_t> sides;
-    if (is_word(letters.begin(), first) && (is_apart(first[-1], *first) || is_currency(first)))
-        sides.push_back(*first);
-    if (is_word(end, letters.end()) && is_apart(end[-1], *end))
-        sides.push_back(*end);
-    return sides;
-}
+    bool is_behind_currency() const
+    {
+        constexpr ptrdiff_t FEWEST = 3;
+        const int last = box(letters_[first_ - 1]).height(), before = box(letters_[first_ - 2]).height();
+        return end_ == count() && figures_ == end_ - first_ && figures_ >= FEWEST &&
+               std::abs(last - before) <= last / ALIKE;
+    }
+
+    const Ink &ink_;
+    const std::vector<uint32_t> &blobs_;
+    std::vector<size_t> letters_; // places among the blobs; stops and dashes are none
+    Box figure_;                  // the highest one
+    ptrdiff_t first_, end_;       // of the amount, among the letters
+    ptrdiff_t figures_;
+};
 
 std::vector<Piece> cut_at_gaps(const Ink &ink, std::vector<uint32_t> blobs, int gap)
 {
@@ -90,7 +131,7 @@ std::vector<Piece> cut_at_gaps(const Ink &ink, std::vector<uint32_t> blobs, int 
         right = std::max(right, box.right);
     }
     for (size_t i = 0; i < pieces.size(); ++i) {
-        const std::vector<size_t> sides = sides_of_amount(ink, pieces[i].blobs);
+        const std::vector<size_t> sides = LargeAmount(ink, pieces[i].blobs).sides();
         for (auto side = sides.rbegin(); side != sides.rend(); ++side) {
             std::vector<uint32_t> &before = pieces[i].blobs;
             Piece behind{{before.begin() + long(*side), before.end()}};

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string_view>
 
 #include "readers/reader.h"
@@ -61,5 +62,16 @@ std::vector<PlacedLetter> place_letters(const CharacterLine &line, const Ink &in
 
 // Of a line's tall letters, capitals and those with an ascender; 0 where there are none.
 float tall_height(const std::vector<PlacedLetter> &line);
+
+// ---- pieces_of_figures.cpp ----
+// A mark that was not read may have gone to the figure beside it: a 4 with a point at its foot. Takes it out, and answers the figure
+// as it was, which is put back when the mark is none.
+struct FigureWithMark {
+    size_t place;
+    PlacedLetter figure;
+};
+std::optional<FigureWithMark> part_from_figure(std::vector<PlacedLetter> &line, const Box &mark);
+// The end of a broken 2 or 4 looks like a stop or a dash beside the rest, but both together are no broader than other figures.
+bool is_piece_of(const PlacedLetter &figure, const Box &mark, const std::vector<PlacedLetter> &line);
 
 } // namespace reading

@@ -1,5 +1,6 @@
 // Dashes are told by their length, and from other flat signs by their shape.
 #include <algorithm>
+#include <utility>
 
 #include "chr.h"
 #include "medians.h"
@@ -28,7 +29,47 @@ float wave_of(const PlacedLetter &letter)
                                           : 1;
 }
 
+// A minus sign before its number, or a dash in a cell of its own.
+bool insert_dash(std::vector<PlacedLetter> &line, const Box &box, std::span<const Run> runs, float tall)
+{
+    constexpr float LOWEST = 0.25f, HIGHEST = 0.65f, NEAR = 0.5f, FAR = 1; // heights of a tall letter
+    if (std::ranges::any_of(line, [&](const PlacedLetter &l) { return !common(l.box, box).empty(); }))
+        return false;
+    const auto next = std::ranges::find_if(line, [&](const PlacedLetter &l) { return l.box.left > box.left; });
+    const int foot = next == line.end() ? line.back().box.bottom : next->box.bottom;
+    const float middle = float(2 * foot - box.top - box.bottom) / 2;
+    const float before = next == line.begin() ? FAR * tall : float(box.left - next[-1].box.right),
+                behind = next == line.end() ? FAR * tall : float(next->box.left - box.right);
+    const bool isMinus =
+                   next != line.end() && is_figure(*next) && behind <= NEAR * tall && !is_piece_of(*next, box, line),
+               isAlone = before >= FAR * tall && behind >= FAR * tall;
+    if (middle < LOWEST * tall || middle > HIGHEST * tall || !(isMinus || isAlone) ||
+        (next != line.begin() && is_dash(next[-1]) && before < FAR * tall)) // it was read, and has other ink
+        return false;
+    PlacedLetter dash{{U'-', box, 100, true}, box, {runs.begin(), runs.end()}};
+    if (isMinus)
+        dash.character.startsWord = std::exchange(next->character.startsWord, false);
+    line.insert(next, std::move(dash));
+    return true;
+}
+
 } // namespace
+
+// In cells that were read together, and before a number, the models overlook some. One that stands free is no part of a letter.
+void read_overlooked_dashes(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    constexpr float SHORTEST = 0.25f, THICKEST = 0.2f; // heights of a tall letter
+    const float tall = tall_height(line);
+    for (const uint32_t index : blobs) {
+        const Blob &blob = ink.blobs[index];
+        if (float(blob.box.width()) < SHORTEST * tall || float(blob.box.height()) > THICKEST * tall ||
+            !blob.is_flat_bar())
+            continue;
+        std::optional<FigureWithMark> parted = part_from_figure(line, blob.box);
+        if (!insert_dash(line, blob.box, ink.runs_of(blob), tall) && parted)
+            line[parted->place] = std::move(parted->figure);
+    }
+}
 
 // "-0.45" comes out as "~0.45", "=0.45" or "#0.45". None of these signs is a flat bar.
 void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line)

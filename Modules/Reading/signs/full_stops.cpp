@@ -85,6 +85,38 @@ void read_again(std::vector<PlacedLetter> &line, size_t first, const ReadPlace &
     line.insert(line.begin() + long(first), figures.begin(), figures.end());
 }
 
+// A stop or a comma between two figures. Answers its place in the line.
+std::optional<size_t> insert_stop(std::vector<PlacedLetter> &line, const Print &print)
+{
+    constexpr float LITTLE_ROOM = 0.04f; // will do for what no letter took as a piece of its own
+    const auto next = std::ranges::find_if(line, [&](const PlacedLetter &l) { return l.box.left > print.box.left; });
+    if (next == line.begin() || next == line.end())
+        return std::nullopt;
+    const PlacedLetter &last = *(next - 1);
+    const auto is_point = [&](auto letter) { return letter != line.end() && is_any_of(*letter, U".,"); };
+    const bool isOther =
+        (next - line.begin() > 1 && is_point(next - 2)) || is_point(next + 1); // it has the ink of a figure
+    if (!is_figure(last) || !is_figure(*next) || isOther || is_piece_of(last, print.box, line) ||
+        is_piece_of(*next, print.box, line))
+        return std::nullopt;
+    Box before = last.box;
+    if (stands_on_line(print.box, line, before.height()))
+        before.bottom = print.box.bottom;
+    const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
+    const bool isStop =
+        is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
+    const bool isComma = !isStop && isLeftOut && !next->character.startsWord &&
+                         is_comma(print, {last.box, last.ink}, {next->box, next->ink});
+    if (!isStop && !isComma)
+        return std::nullopt;
+    PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
+    stop.ink.assign(print.ink.begin(), print.ink.end());
+    next->character.startsWord = false;
+    const size_t place = size_t(next - line.begin());
+    line.insert(next, std::move(stop));
+    return place;
+}
+
 } // namespace
 
 void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPlace &read)
@@ -107,33 +139,17 @@ void read_stops_taken_for_figures(std::vector<PlacedLetter> &line, const ReadPla
 void read_overlooked_stops(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
                            const ReadPlace &read)
 {
-    constexpr float LITTLE_ROOM = 0.1f; // will do for what no letter took as a piece of its own
+    const float tall = tall_height(line);
     for (uint32_t blob : blobs) {
         const Print print = print_of(ink, blob);
-        const auto next =
-            std::ranges::find_if(line, [&](const PlacedLetter &l) { return l.box.left > print.box.left; });
-        if (next == line.begin() || next == line.end())
+        if (2 * float(print.box.height()) > tall)
             continue;
-        const PlacedLetter &last = *(next - 1);
-        if (!is_figure(last) || !is_figure(*next))
-            continue;
-        Box before = last.box;
-        if (stands_on_line(print.box, line, before.height()))
-            before.bottom = print.box.bottom;
-        const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
-        const bool isStop =
-            is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
-        const bool isComma = !isStop && isLeftOut && !next->character.startsWord &&
-                             is_comma(print, {last.box, last.ink}, {next->box, next->ink});
-        if (!isStop && !isComma)
-            continue;
-        PlacedLetter stop{{isComma ? U',' : U'.', print.box, last.character.confidence, false}, print.box, {}};
-        stop.ink.assign(print.ink.begin(), print.ink.end());
-        next->character.startsWord = false;
-        const size_t place = size_t(next - line.begin());
-        line.insert(next, std::move(stop));
-        if (isStop)
-            read_again(line, place + 1, read);
+        std::optional<FigureWithMark> parted = part_from_figure(line, print.box);
+        const std::optional<size_t> place = insert_stop(line, print);
+        if (!place && parted)
+            line[parted->place] = std::move(parted->figure);
+        if (place && is_any_of(line[*place], U"."))
+            read_again(line, *place + 1, read);
     }
     const auto is_in_number = [&](size_t i) {
         return i == 0 || line[i].character.startsWord || !ChrIsAlpha(U2I(char16_t(line[i - 1].character.code)));

@@ -40,7 +40,8 @@ void correct_brackets(std::vector<PlacedLetter> &line);
 void mark_bullets(std::vector<PlacedLetter> &line);
 
 // ---- dashes.cpp ----
-// "-0.45" comes out as "~0.45", "7.50" as "7-50", and dashes of all lengths as one.
+// "-0.45" comes out as "~0.45" or "0.45", "7.50" as "7-50", and dashes of all lengths as one.
+void read_overlooked_dashes(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line);
 void read_short_hyphens_as_points(std::vector<PlacedLetter> &line);
 void tell_dashes(std::vector<PlacedLetter> &line);

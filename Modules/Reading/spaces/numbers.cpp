@@ -55,6 +55,20 @@ void part_numbers(std::vector<PlacedLetter> &line)
     }
 }
 
+// The models see a space in "-18.6", as a narrow 1 has room on its left: in 85 of 87 fonts at most 0.36 of its height. A space makes it
+// more, and stands on both sides of a dash between numbers.
+void join_minus_signs(std::vector<PlacedLetter> &line)
+{
+    constexpr float ROOM = 0.37f;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const int room = gap(line[i - 1], line[i]);
+        const bool begins = i == 1 || (line[i - 1].character.startsWord && gap(line[i - 2], line[i - 1]) > 2 * room);
+        if (is_dash(line[i - 1]) && is_any_of(line[i], U"1") && begins &&
+            float(room) < ROOM * float(line[i].box.height()))
+            line[i].character.startsWord = false;
+    }
+}
+
 // On a typewriter the comma of "84,504.96" has as much room as a figure. Other commas stand close to the figure before them, and
 // in the middle between two of one number, though a narrow 1 leaves room.
 void join_typewritten_thousands(std::vector<PlacedLetter> &line)

@@ -82,6 +82,7 @@ void correct_spaces(std::vector<PlacedLetter> &line, const Ink &ink, const std::
         return;
     }
     part_numbers(line);
+    join_minus_signs(line);
     part_listed_numbers(line);
     join_typewritten_thousands(line);
     part_measures(line);

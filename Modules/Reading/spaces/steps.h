@@ -15,6 +15,7 @@ inline float step(const PlacedLetter &last, const PlacedLetter &next)
 
 // ---- numbers.cpp ----
 void part_numbers(std::vector<PlacedLetter> &line);
+void join_minus_signs(std::vector<PlacedLetter> &line);
 void part_listed_numbers(std::vector<PlacedLetter> &line);
 void join_typewritten_thousands(std::vector<PlacedLetter> &line);
 void part_measures(std::vector<PlacedLetter> &line);
