@@ -121,6 +121,7 @@ const struct {
     {"statement.tif", 0.99, 21},
     {"stock-list-needles-on-side.tif", 0.943, 12},
     {"stock-list-needles.tif", 0.943, 12},
+    {"stock-units.tif", 0.985, 13},
     {"takings-fax.tif", 0.98, 28},
     {"timetable-bus.tif", 0.967, 13},
     {"timetable-lessons.tif", 0.97, 2},
