@@ -126,6 +126,7 @@ const struct {
     {"takings-fax.tif", 0.98, 28},
     {"timetable-bus.tif", 0.967, 13},
     {"timetable-lessons.tif", 0.97, 2},
+    {"timetable-tight.tif", 0.985, 10},
     {"typed-dashes.tif", 0.98, 1},
     {"wages-spaced.tif", 0.98, 27},
     {"wages.tif", 0.975, 18},
