@@ -89,6 +89,7 @@ const struct {
     {"newsletter-company.tif", 0.993, 19},
     {"newsletter-company-11.tif", 0.99, 22},
     {"newsletter-parish.tif", 0.989, 16},
+    {"news-and-rows.tif", 0.99, 14},
     {"news-and-table.tif", 0.99, 14},
     {"notice-board.tif", 0.99, 16},
     {"old-paper.tif", 0.993, 63},
