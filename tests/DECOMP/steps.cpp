@@ -641,14 +641,18 @@ TEST_CASE("lists side by side are known by what repeats: names, in capitals too,
                                     capitals = {"XXXX XXX", "XX XXXXXX", "XXXXXXXX XX", "XXX XXXXXXX XX"},
                                     alike = {"XXXXXXX X", "XXXX X", "XXXXXXX X", "XXXXXX XX XX"},
                                     typed = {"XXXX X     000", "XXXXXXX XX 000", "XXXXXX X   000", "XXX XX     000"},
-                                    figures = {"000", "000", "000", "000"};
+                                    figures = {"000", "000", "000", "000"},
+                                    articles = {"00000", "00000", "00000", "00000"},
+                                    quantities = {"0  XX", "0  XX", "0  XX", "0  XX"};
     for (const Lists &k : {Lists{"names", {names, names}, "000", 2},
                            Lists{"spaces below each other in one list", {sameSpaces, names}, "000", 2},
                            Lists{"capitals", {capitals, capitals}, "000", 2},
                            Lists{"capitals, half of them equally long", {alike, alike}, "000", 2},
                            Lists{"typed, with a single space between names and numbers", {typed, typed}, "", 2, 26},
                            Lists{"a table of figures behind names", {names, figures}, "000", 0},
-                           Lists{"names alone", {names, names}, "Xxx", 0}}) {
+                           Lists{"names alone", {names, names}, "Xxx", 0},
+                           Lists{"numbers and names of articles", {articles, articles}, "Xxxxxx", 2},
+                           Lists{"articles, and quantities with their units", {articles, quantities}, "Xxxxxx", 0}}) {
         CAPTURE(std::string(k.what));
         DrawnPage page(2480, 3508);
         const auto write = [&](int x, int y, const char *text) {

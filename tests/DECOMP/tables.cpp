@@ -464,6 +464,25 @@ TEST_CASE("the sign of a currency is in the cell of its figure, before or behind
     }
 }
 
+TEST_CASE("a single digit far before an amount is a quantity, and no sign of a currency")
+{
+    DrawnPage page(2480, 3508);
+    page.text({300, 540, 500, 570});
+    page.text({1680, 540, 1800, 570});
+    page.fill({300, 590, 1840, 594});
+    for (int y = 620; y < 1000; y += 60) {
+        page.text({300, y, 560, y + 30});
+        page.frame({1100, y, 1118, y + 30}, 4);
+        draw_amount(page, 1800, y);
+    }
+    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
+    const CZone *table = only_table(page.image);
+    REQUIRE(table);
+    int32_t columns = 0;
+    table->Table()->GetNumColumns(columns);
+    CHECK(columns == 3);
+}
+
 TEST_CASE("figures without a point above the line of a total are rows like those before them")
 {
     DrawnPage page(2480, 3508);

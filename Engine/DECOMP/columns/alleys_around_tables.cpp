@@ -44,25 +44,27 @@ public:
         }
         for (size_t first = 0, end; first < rows_.count(); first = end + 1) {
             for (end = first; end < rows_.count() && is_row_of_table(rows_[end]); ++end) {}
-            if (end - first >= FEWEST_ROWS && stands_apart(first, end) && has_cells(first, end))
+            if (end - first + has_heading(first) >= FEWEST_ROWS && stands_apart(first, end) && has_cells(first, end))
                 found.push_back(rows_.area(first, end));
         }
         return found;
     }
 
 private:
-    // Lines of text fill their column.
+    // Lines of text fill their column, and are one each.
     bool is_row_of_table(const Row &row) const
     {
-        constexpr int MOST = 65; // per cent of the column
+        constexpr int MOST = 65;         // per cent of the column
+        constexpr size_t MANY_CELLS = 4; // however long they are
         int before = 0, behind = 0;
         for (const Span &field : row.fields) {
             if (field.left < alley_.right && field.right > alley_.left)
                 return false;
             (field.right <= alley_.left ? before : behind) += field.width();
         }
-        return before > 0 && behind > 0 && 100 * before < MOST * (alley_.left - around_.left) &&
-               100 * behind < MOST * (around_.right - alley_.right);
+        const bool isFull = 100 * before >= MOST * (alley_.left - around_.left) ||
+                            100 * behind >= MOST * (around_.right - alley_.right);
+        return before > 0 && behind > 0 && (!isFull || row.fields.size() >= MANY_CELLS);
     }
 
     // Upright lines of one height on both sides of the alley and a single one beside it: two tables would have one or none each.
@@ -94,7 +96,14 @@ private:
         const int white = c_.words.step() * c_.words.height() / 100 - c_.words.height();
         const auto is_apart = [&](size_t row) { return 100 * rows_.white_above(row) > MORE * white; };
         const bool above = first > 2, below = end + 2 < rows_.count();
-        return (above || below) && (!above || is_apart(first)) && (!below || is_apart(end));
+        return (above || below) && (!above || is_apart(first) || has_heading(first)) && (!below || is_apart(end));
+    }
+
+    // The line above has none beside it, and is no farther from the table than from the text above.
+    bool has_heading(size_t first) const
+    {
+        return first > 1 && rows_[first - 1].fields.size() == 1 && rows_[first - 1].rect.right < alley_.left &&
+               rows_.white_above(first - 1) >= rows_.white_above(first);
     }
 
     // Two columns of short lines have a field on each side, and so have names and their figures.

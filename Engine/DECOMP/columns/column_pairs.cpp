@@ -234,6 +234,35 @@ bool parts_lists(const std::vector<ColumnPair> &pairs, const ColumnPair &middle)
     return !middle.reading.likely_across() && rowsBefore && rowsBehind && may_be_lists(pairs, middle);
 }
 
+// Many columns that begin and end together, line by line, are one table. Where its rows stand close, some of the white in it looks like
+// that between texts. White between lists has as many columns on both sides, or a multiple.
+bool lies_in_table(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
+{
+    constexpr size_t FEWEST_COLUMNS = 5;
+    const int near = pair.left.line_height() / 2;
+    const auto is_alike = [&](const Column &column) {
+        return Near(column.rect.top, pair.left.rect.top, near) &&
+               Near(column.rect.bottom, pair.left.rect.bottom, near) &&
+               LevelLines(column.lines, pair.left.lines) == 100;
+    };
+    std::vector<RECT> columns;
+    std::vector<Reading> readings;
+    for (const ColumnPair &p : pairs) {
+        if (!is_alike(p.left) || !is_alike(p.right))
+            continue;
+        readings.push_back(p.reading);
+        for (const RECT &column : {p.left.rect, p.right.rect})
+            if (std::ranges::none_of(columns, [&](const RECT &r) { return Overlap(r, column); }))
+                columns.push_back(column);
+    }
+    if (!is_alike(pair.right) || columns.size() < FEWEST_COLUMNS || Reading::MeanOf(readings).surely_down())
+        return false;
+    const int middle = pair.left.rect.right + pair.right.rect.left;
+    const auto before = std::ranges::count_if(columns, [&](const RECT &r) { return r.left + r.right < middle; });
+    const auto [few, many] = std::minmax({before, std::ssize(columns) - before});
+    return !few || many % few || !parts_lists(pairs, pair);
+}
+
 // Opening hours beside a text: reading across is unlikely here, and much less likely than to the other side. Where each line has
 // its like, as on an itinerary, it is the third column of the rows.
 bool stands_beside_rows(const std::vector<ColumnPair> &pairs, const ColumnPair &pair)
@@ -439,7 +468,7 @@ void DecideColumnPairs(Context &c)
                    (reading.surely_across() || !HeadsText(c, pair.left, pair.right))) {
             add_rows(across, all);
             take_out_of_alleys(c, all, gap, labels);
-        } else if (!is_part_of_labels(c, labelRows, pair) &&
+        } else if (!is_part_of_labels(c, labelRows, pair) && !lies_in_table(c.pairs, pair) &&
                    ((are_notes(c.pairs, pair) ? reading.likely_down() : reading.surely_down()) ||
                     parts_lists(c.pairs, pair) || stands_beside_rows(c.pairs, pair)) &&
                    !has_leaders_below_head(c, gap)) {

@@ -4,6 +4,8 @@
 // and hold words where the first one has words. A table names its rows once, and has figures from there on.
 #include "DECOMP/columns/searches.h"
 #include "Ground/stop_point.h"
+#include "imgproc.h"
+#include "medians.h"
 
 namespace decomp {
 
@@ -147,7 +149,7 @@ private:
         }
         const std::vector<Words> columns = rows_.columns(first, end, all);
         const size_t inList = common.size() + 1;
-        if (inList < FEWEST_IN_LIST || !are_full(columns, inList) ||
+        if (inList < FEWEST_IN_LIST || !are_full(columns, inList) || !are_spaces(gaps, all) ||
             !stand_at_same_distances(columns, inList, height_ / 2) || !hold_the_same(columns, inList))
             return {};
         std::vector<RECT> lists;
@@ -157,6 +159,16 @@ private:
             else
                 lists.push_back(column);
         return lists;
+    }
+
+    // Spaces below each other are narrow. Wider white in one of the lists alone parts the columns of a table.
+    bool are_spaces(const std::vector<Span> &gaps, const std::vector<Span> &parting) const
+    {
+        return std::all_of(gaps.begin(), gaps.end(), [&](const Span &gap) {
+            return gap.width() < c_.words.wide() || std::any_of(parting.begin(), parting.end(), [&](const Span &white) {
+                       return white.left < gap.right && white.right > gap.left;
+                   });
+        });
     }
 
     std::vector<Span> common_of(const std::vector<Span> &a, const std::vector<Span> &b) const
@@ -195,15 +207,33 @@ private:
         return true;
     }
 
+    // Numbers of articles or telephones have the same white in them in both lists. A quantity and its unit have more than others.
     bool hold_the_same(const std::vector<Words> &columns, size_t inList) const
     {
         std::vector<bool> words;
-        for (const Words &column : columns)
+        std::vector<int> white; // in figures
+        for (const Words &column : columns) {
             words.push_back(AreWords(c_, Column(column)));
+            white.push_back(words.back() ? 0 : white_in_lines(Column(column)));
+        }
         for (size_t k = inList; k < columns.size(); ++k)
-            if (words[k] != words[k % inList])
+            if (words[k] != words[k % inList] || !Near(white[k], white[k % inList], height_ / 2))
                 return false;
         return std::adjacent_find(words.begin(), words.end(), std::not_equal_to<>()) != words.end();
+    }
+
+    // The widest of a usual line.
+    int white_in_lines(const Column &column) const
+    {
+        std::vector<int> widest;
+        for (const RECT &line : column.lines) {
+            std::vector<uint16_t> ink(size_t(Width(line)));
+            widest.push_back(0);
+            if (ImageRowHist(c_.image, &line, ink.data()) == ZOV_OK)
+                for (int white = 0; const uint16_t x : ink)
+                    widest.back() = std::max(widest.back(), white = x ? 0 : white + 1);
+        }
+        return median(widest);
     }
 
     // A menu has lines without a price: other steps know its rows better. The last list may end early.

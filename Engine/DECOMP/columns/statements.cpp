@@ -323,12 +323,15 @@ private:
         return gaps;
     }
 
-    // As a column of single digits has. The name over a sign lies over the figure behind it, too.
-    bool has_own_name(const RECT &sign, const std::vector<Span> &gaps, size_t head) const
+    // A single digit does: its column has a name, or much white behind it. The name over a sign lies over the figure behind it, too.
+    bool has_own_column(const RECT &sign, const std::vector<Span> &gaps, size_t head) const
     {
+        constexpr int FARTHEST = 6; // heights of a letter, from a sign to the longest figure behind it
         const auto gap = std::find_if(gaps.begin(), gaps.end(),
                                       [&](const Span &g) { return g.left < sign.left && sign.right < g.right; });
-        return gap != gaps.end() &&
+        if (gap == gaps.end())
+            return false;
+        return gap->right - sign.right > FARTHEST * height_ ||
                std::any_of(rows_.begin() + ptrdiff_t(head), rows_.begin() + ptrdiff_t(first_), [&](const Row &row) {
                    return std::any_of(row.fields.begin(), row.fields.end(), [&](const Span &name) {
                        return name.left > gap->left && name.right < gap->right && name.left < sign.right &&
@@ -359,7 +362,7 @@ private:
         hasSigns_ = 2 * closed > rows; // a few are a 1 that stands apart in its figure
         std::vector<Span> gaps = white_between(figures, least);
         if (const auto digits = std::partition(signs.begin(), signs.end(),
-                                               [&](const RECT &sign) { return !has_own_name(sign, gaps, head); });
+                                               [&](const RECT &sign) { return !has_own_column(sign, gaps, head); });
             digits != signs.end()) {
             figures.insert(figures.end(), digits, signs.end());
             signs.erase(digits, signs.end());

@@ -239,10 +239,11 @@ private:
     // title: the last lines of a poem stand above it.
     bool is_title(const RECT &words, const RECT &below) const
     {
-        constexpr int APART = 2; // times the gap below them
+        constexpr int APART = 2;   // times the gap below them, and a tenth of an inch at least
+        constexpr int HIGHEST = 2; // fifths of an inch: a large line
         const int gap = below.top - words.bottom;
-        const RECT above = {words.left, words.top - std::max(APART * gap, short_), words.right, words.top};
-        return below.bottom > below.top && gap >= -slack_ && gap < short_ && Height(words) <= short_ &&
+        const RECT above = {words.left, words.top - std::max(APART * gap, short_ / 2), words.right, words.top};
+        return below.bottom > below.top && gap >= -slack_ && gap < short_ && Height(words) <= HIGHEST * short_ &&
                std::none_of(texts_.begin(), texts_.end(), [&](const Block &b) { return Overlap(b.rect, above); });
     }
 
