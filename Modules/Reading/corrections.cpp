@@ -135,6 +135,7 @@ constexpr PageCorrection OF_A_PAGE[] = {
     {ON_PAGE(correct_figures(page, zones))},
     {ON_PAGE(read_touching_figures(page, zones))},
     {ON_PAGE(read_signs_of_page(page, zones))},
+    {ON_PAGE(read_lookalikes(page, zones))},
     {ON_PAGE(correct_doubtful_letters(page, zones))},
     {ON_PAGE(read_doubtful_figures(page, zones))},
     {ON_PAGE(compare_commas(page, zones))},

@@ -781,6 +781,21 @@ TEST_CASE("letters that touch on a coarse scan make the words of the language, a
     }
 }
 
+TEST_CASE("codes, names and litres are told from numbers by the height and width of their letters")
+{
+    Sheet sheet(2000, 700, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    for (const char32_t *line : {U"Ian and Isla hold that Henry II had 3 halls, and Hal thinks so.",
+                                 U"The clinic notes O80, I10, I48.0 and E11.9 in 2011.",
+                                 U"The can holds 10 l, the cup 0.2 l; he paid 110 and 148.00.",
+                                 U"Group O is not 0, and IE00B4 is none of 10 or 100."}) {
+        sheet.write(line);
+        sheet.newline(1.5);
+    }
+    const ReadPage page(sheet, true);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
 TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
 {
     const struct {

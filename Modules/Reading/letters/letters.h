@@ -58,6 +58,10 @@ void read_low_capitals(std::vector<PlacedLetter> &line);
 // page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
 void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zones); // those of the page's jobs
 
+// ---- lookalikes.cpp ----
+// I, l and 1, O and 0 are decided word by word: the code I10 comes out as "110", Ian as "lan".
+void read_lookalikes(const PageToRead &page, std::vector<ReadZone> &zones);
+
 // ---- codes_behind_amounts.cpp ----
 // "16.908R" for 16.90SR, as the page's other amounts tell, or the ink.
 void read_codes_behind_amounts(const PageToRead &page, std::vector<ReadZone> &zones);
