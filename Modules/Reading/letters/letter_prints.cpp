@@ -160,8 +160,8 @@ float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
         const float usual = width_near(sign == u'I' ? capitalIs_ : smallLs_, print, BROAD);
         return usual > 0 ? doubt_between(OTHER, TWICE, own / usual) : 0;
     }
-    constexpr float TYPICAL = 1.3f, ALIKE = 1.12f; // widths of a zero
-    const float zero = width_near(zeros_, print, USUAL), broad = width_near(broad_, print, USUAL);
+    constexpr float TYPICAL = 1.3f, ALIKE = 1.18f; // widths of a zero
+    const float zero = width_near(zeros_, print, USUAL), broad = width_near(broad_, print, 0.8f);
     const float capital = broad > 0 ? broad : TYPICAL * zero;
     if (zero == 0 || capital < ALIKE * zero) // as on a typewriter
         return 0;
@@ -197,7 +197,7 @@ float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
 {
     constexpr int LEAST_HEIGHT = 10; // pixels
     const Print print{&line, at};
-    if (print.letter().box.height() < LEAST_HEIGHT)
+    if (print.letter().box.height() < LEAST_HEIGHT || !is_any_of(sign, u"1Il0O"))
         return 0;
     return doubt_of_width(print, sign) + (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
 }

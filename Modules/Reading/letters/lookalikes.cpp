@@ -1,13 +1,16 @@
 // I, l and 1, and O and 0. The networks see the word that they expect: "lan" for Ian, "110" for the code I10, "AI termine" for "Al
 // termine".
 //
-// A word is decided as a whole: each way to spell it costs what speaks against it, its print, an unusual pattern of letters and
-// figures, and that no list has it. But nothing is changed for which the print does not speak.
+// A word is decided as a whole: each way to spell it costs what speaks against it, its print (letter_prints.h), the words around it
+// (words_around.h), an unusual pattern of letters and figures, and that no list has it (spellings.h). But hardly anything is changed for
+// which the print does not speak.
 #include <algorithm>
+#include <utility>
 
 #include "chr.h"
 #include "letters/letter_prints.h"
 #include "letters/letters.h"
+#include "letters/words_around.h"
 #include "readers/languages.h"
 #include "readers/listed_words.h"
 #include "readers/read_piece.h"
@@ -15,81 +18,30 @@
 namespace reading {
 namespace {
 
-constexpr std::u16string_view STROKES = u"1Il", ROUND = u"0O";
-
-bool is_any_of(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
-bool has_only(std::u16string_view text, std::u16string_view codes)
-{
-    return text.find_first_not_of(codes) == text.npos;
-}
+using enum Kind;
 
 std::u16string_view signs_like(char16_t code)
 {
-    return is_any_of(code, STROKES) ? STROKES : is_any_of(code, ROUND) ? ROUND : std::u16string_view();
+    return is_any_of(code, STROKES) ? STROKES : is_any_of(code, RINGS) ? RINGS : std::u16string_view();
 }
 
-enum Kind { FIGURE, CAPITAL, SMALL, OTHER };
-
-Kind kind_of(char16_t code)
+// "O1395": two figures and more make a number of what looks like one.
+bool is_number_with(std::u16string_view text, char16_t sign)
 {
-    const uint16_t letter = U2I(code);
-    return ChrIsDigit(letter) ? FIGURE : ChrIsUpper(letter) ? CAPITAL : ChrIsLower(letter) ? SMALL : OTHER;
+    return kind_of(sign) == FIGURE && has_only(text, u"0123456789IO") && text.back() != u'I' &&
+           std::ranges::count_if(text, [](char16_t code) { return kind_of(code) == FIGURE; }) >= 2;
 }
 
-bool has(std::u16string_view text, Kind kind)
+// In a word with figures: one that is its first sign may be a letter, and a letter beside them a figure.
+bool may_be_figure_or_letter(std::u16string_view text, size_t at)
 {
-    return std::ranges::any_of(text, [&](char16_t code) { return kind_of(code) == kind; });
-}
-
-// "I10", "O80.1" and "O-02", but neither "I992" nor "O.05".
-bool is_code(std::u16string_view text)
-{
-    constexpr std::u16string_view FIGURES = u"0123456789";
-    const bool hasDash = text.size() > 1 && text[1] == u'-';
-    const std::u16string_view number = text.substr(hasDash ? 2 : 1);
-    const size_t point = std::min(number.find_first_not_of(FIGURES), number.size());
-    const bool isWhole =
-        point == number.size() || (number[point] == u'.' && has_only(number.substr(point + 1), FIGURES));
-    return text[0] != u'l' && isWhole && (hasDash ? point > 0 : point == 2 && number[0] != u'0');
-}
-
-// What stands on both sides of it in the line.
-struct Word {
-    std::u16string text;
-    bool beginsSentence, isBehindNumber, isBeforeWord;
-};
-
-// Of the pattern of letters and figures.
-float cost_of_pattern(std::u16string_view text)
-{
-    constexpr float NEXT[3][3] = {{0, 1.5f, 2}, {1, 0, 0}, {2.5f, 4, 0}}; // after a figure, a capital, a small letter
-    constexpr float SMALL_AMID_CAPITALS = 3, NO_CODE = 4, NO_NUMERAL = 8;
-    float cost = 0;
-    Kind last = OTHER;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const Kind kind = kind_of(text[i]);
-        if (last != OTHER && kind != OTHER)
-            cost += NEXT[last][kind];
-        if (i > 1 && kind == SMALL && last == CAPITAL && kind_of(text[i - 2]) == CAPITAL)
-            cost += SMALL_AMID_CAPITALS; // "AIfred"
-        if (kind != OTHER || !is_any_of(text[i], u".,"))
-            last = kind;
-    }
-    if (is_any_of(text[0], u"IOl") && has(text, FIGURE) && !has(text.substr(1), CAPITAL) &&
-        !has(text.substr(1), SMALL) && !is_code(text))
-        cost += NO_CODE;
-    if (has(text, SMALL) && has_only(text, u"IVXLCDMl") && text != u"Il" && text != u"Ill")
-        cost += NO_NUMERAL; // "VIl"
-    return cost;
-}
-
-// The litre of "2 l", the word I, and a number.
-float cost_alone(char16_t sign, const Word &word)
-{
-    constexpr float SMALL_ALONE = 3, NO_LITRE = 2, PERHAPS_LITRE = 0.5f, TWO_NUMBERS = 1;
-    if (!word.isBehindNumber)
-        return sign == u'l' ? SMALL_ALONE : 0;
-    return sign == u'I' ? (word.isBeforeWord ? PERHAPS_LITRE : NO_LITRE) : sign == u'l' ? 0 : TWO_NUMBERS;
+    if (kind_of(text[at]) == FIGURE)
+        return at == 0;
+    const auto may_be_figure = [&](size_t i) {
+        return i < text.size() && (kind_of(text[i]) == FIGURE || !signs_like(text[i]).empty());
+    };
+    return (may_be_figure(at - 1) || may_be_figure(at + 1)) &&
+           std::ranges::none_of(text, [](char16_t code) { return code != u'l' && kind_of(code) == SMALL; });
 }
 
 class Lookalikes {
@@ -103,18 +55,18 @@ private:
         float cost;
     };
 
-    void read_word(ReadLine &line, size_t first, size_t end);
+    void read_word(ReadLine &line, size_t first, const Word &word);
     std::u16string_view choices_for(const Word &word, size_t at) const;
+    bool may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign);
     std::vector<Spelling> spellings_of(const ReadLine &line, size_t first, const Word &read);
-    float cost_of(const Word &word) const;
     bool is_listed(std::u16string_view word) const;
 
+    const Bitmap &page_;
     LetterPrints prints_;
     std::vector<std::shared_ptr<const LoadedModel>> models_;
-    const ReadLetter *last_ = nullptr; // before the word
 };
 
-Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones)
+Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page.bits)
 {
     for (size_t i = 0; i < zones.size(); ++i)
         if (!is_limited(page.jobs[i].allowed))
@@ -131,108 +83,89 @@ bool Lookalikes::is_listed(std::u16string_view word) const
     return std::ranges::any_of(models_, [&](const auto &model) { return reading::is_listed(*model->model, text); });
 }
 
-float Lookalikes::cost_of(const Word &word) const
-{
-    constexpr float UNLISTED = 3, SMALL_FIRST = 1.5f;
-    const std::u16string &text = word.text;
-    if (text.size() == 1)
-        return cost_alone(text[0], word);
-    const bool isName = has(text, FIGURE) || has(text, OTHER)
-                            ? std::ranges::count_if(text, [](char16_t c) { return kind_of(c) == SMALL; }) > 2
-                            : !is_listed(text);
-    return cost_of_pattern(text) + (isName ? UNLISTED : 0) +
-           (word.beginsSentence && kind_of(text[0]) == SMALL ? SMALL_FIRST : 0);
-}
-
 // What a letter of a word may be; nothing: only what it was read as.
 std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 {
+    constexpr std::u16string_view NONE, LETTERS = STROKES.substr(1);
     const std::u16string &text = word.text;
-    const std::u16string_view signs = signs_like(text[at]), letters = STROKES.substr(1);
-    const bool isFigure = kind_of(text[at]) == FIGURE;
+    const std::u16string_view signs = signs_like(text[at]);
     if (signs.empty())
-        return {};
+        return word.isNumeral && text[at] == u'i' ? LETTERS : NONE;
+    if (word.expected != OTHER)
+        return signs;
     if (text.size() == 1)
-        return !isFigure || (text[at] == u'1' && word.isBehindNumber) ? signs : std::u16string_view();
-    if (has_only(text, u"Il"))
-        return letters;
-    const auto is_small = [](char16_t code) { return code != u'l' && kind_of(code) == SMALL; };
+        return kind_of(text[0]) != FIGURE || (text[0] == u'1' && word.isBehindNumber) ? signs : NONE;
+    if (has_only(text, u"Il") || word.isNumeral)
+        return LETTERS;
     if (has(text, FIGURE))
-        return isFigure ? (at == 0 ? signs : std::u16string_view())
-                        : (std::ranges::any_of(text, is_small) ? std::u16string_view() : signs);
-    if (text[at] != (at == 0 ? u'l' : u'I') || at > 1) // of the other two each word has many
-        return {};
+        return may_be_figure_or_letter(text, at) ? signs : NONE;
+    if (at > 1 || text[at] != (at == 0 ? u'l' : u'I')) // "lan" and "AI"; of the others each word has many
+        return NONE;
     std::u16string other = text;
     other[at] = at == 0 ? u'I' : u'l';
-    return is_listed(other) || !is_listed(text) ? letters : std::u16string_view();
+    return is_listed(other) || !is_listed(text) ? LETTERS : NONE;
+}
+
+bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
+{
+    if ((word.isNumeral && sign == u'I') ||
+        (word.expected != OTHER && kind_of(sign) == word.expected && !is_any_of(word.text[at], u"1I")))
+        return true;
+    return prints_.may_be(line, first + at, sign) ||
+           (is_number_with(word.text, sign) && prints_.doubt(line, first + at, sign) == 0);
 }
 
 // The one that was read comes first.
 std::vector<Lookalikes::Spelling> Lookalikes::spellings_of(const ReadLine &line, size_t first, const Word &read)
 {
+    constexpr size_t MANY = 64;
     std::vector<Spelling> spellings = {{read, 0}};
-    for (size_t i = 0; i < read.text.size(); ++i) {
-        const std::u16string_view choices = choices_for(read, i);
-        if (choices.empty())
-            continue;
+    for (size_t at = 0; at < read.text.size() && spellings.size() < MANY; ++at) {
+        const std::u16string_view choices = choices_for(read, at);
         const size_t count = spellings.size();
         for (char16_t sign : choices)
-            if (sign != read.text[i] && prints_.may_be(line, first + i, sign))
-                for (size_t old = 0; old < count; ++old) {
-                    spellings.push_back(spellings[old]);
-                    spellings.back().word.text[i] = sign;
+            if (sign != read.text[at] && may_be(line, first, read, at, sign))
+                for (size_t i = 0; i < count; ++i) {
+                    spellings.push_back(spellings[i]);
+                    spellings.back().word.text[at] = sign;
                 }
         for (Spelling &spelling : spellings)
-            spelling.cost += prints_.doubt(line, first + i, spelling.word.text[i]);
+            if (!choices.empty())
+                spelling.cost += prints_.doubt(line, first + at, spelling.word.text[at]);
     }
     for (Spelling &spelling : spellings)
-        spelling.cost += cost_of(spelling.word);
+        spelling.cost += cost_of(spelling.word, is_listed(spelling.word.text));
     return spellings;
 }
 
-// By how much another spelling has to be better.
-float least_gain(std::u16string_view read, std::u16string_view other)
+void Lookalikes::read_word(ReadLine &line, size_t first, const Word &word)
 {
-    constexpr float LETTER = 3, STROKE = 1.5f, TO_FIGURE = 1.5f, FROM_FIGURE = 3; // a false letter in a number is worse
-    for (size_t i = 0; i < read.size(); ++i)
-        if ((kind_of(read[i]) == FIGURE) != (kind_of(other[i]) == FIGURE))
-            return kind_of(read[i]) == FIGURE ? FROM_FIGURE : TO_FIGURE;
-    return has_only(read, STROKES) ? STROKE : LETTER;
-}
-
-void Lookalikes::read_word(ReadLine &line, size_t first, size_t end)
-{
-    const auto is_sign = [&](size_t i) { return ChrIsAlNum(line[i].code) == 0; };
-    while (first < end && is_sign(first))
-        ++first;
-    while (first < end && is_sign(end - 1))
-        --end;
-    Word read{};
-    for (size_t i = first; i < end; ++i)
-        read.text += I2U(line[i].code);
-    if (read.text.find_first_of(u"1Il0O") == read.text.npos || read.text.find_first_of(u"'\u2019") != read.text.npos)
-        return;
-    read.beginsSentence = !last_ || is_any_of(I2U(last_->code), u".!?");
-    read.isBehindNumber = first > 0 && is_figure(line[first - 1]) &&
-                          line[first].box.left - line[first - 1].box.right < line[first].box.height();
-    read.isBeforeWord = end < line.size() && !is_sign(end);
-    const std::vector<Spelling> spellings = spellings_of(line, first, read);
+    const std::vector<Spelling> spellings = spellings_of(line, first, word);
     const Spelling &best = *std::ranges::min_element(spellings, {}, &Spelling::cost);
-    if (best.word.text != read.text && best.cost + least_gain(read.text, best.word.text) <= spellings.front().cost)
-        for (size_t i = first; i < end; ++i)
-            line[i].code = U2I(best.word.text[i - first]);
+    if (best.word.text != word.text && best.cost + least_gain(word.text, best.word.text) <= spellings.front().cost)
+        for (size_t i = 0; i < word.text.size(); ++i)
+            line[first + i].code = U2I(best.word.text[i]);
 }
 
 void Lookalikes::read(ReadZone &zone)
 {
-    last_ = nullptr;
+    const WordsAround around(page_, zone);
+    const ReadLetter *last = nullptr;
     for (ReadLine &line : zone.lines)
-        for (size_t first = 0, end; first < line.size(); first = end) {
-            for (end = first + 1; end < line.size() && !line[end].startsWord;)
-                ++end;
-            read_word(line, first, end);
-            last_ = &line[end - 1];
-        }
+        for_each_word(line, [&](size_t first, size_t end) {
+            const ReadLetter *const before = std::exchange(last, &line[end - 1]);
+            const auto is_sign = [&](size_t i) { return ChrIsAlNum(line[i].code) == 0; };
+            while (first < end && is_sign(first))
+                ++first;
+            while (first < end && is_sign(end - 1))
+                --end;
+            const auto is = [&](std::u16string_view signs) {
+                return std::any_of(line.begin() + long(first), line.begin() + long(end),
+                                   [&](const ReadLetter &letter) { return is_any_of(I2U(letter.code), signs); });
+            };
+            if (is(u"1Il0Oi") && !is(u"'\u2019"))
+                read_word(line, first, around.see(line, first, end, before));
+        });
 }
 
 } // namespace
