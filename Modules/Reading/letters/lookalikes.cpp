@@ -25,6 +25,13 @@ std::u16string_view signs_like(char16_t code)
     return is_any_of(code, STROKES) ? STROKES : is_any_of(code, RINGS) ? RINGS : std::u16string_view();
 }
 
+std::u16string_view capital_like(char16_t code)
+{
+    constexpr std::u16string_view SIGNS = u"1l|[05$\u00A328", CAPITALS = u"IIIIOSSSZB";
+    const size_t place = SIGNS.find(code);
+    return place == SIGNS.npos ? std::u16string_view() : CAPITALS.substr(place, 1);
+}
+
 // "O1395": two figures and more make a number of what looks like one.
 bool is_number_with(std::u16string_view text, char16_t sign)
 {
@@ -89,6 +96,8 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
     constexpr std::u16string_view NONE, LETTERS = STROKES.substr(1);
     const std::u16string &text = word.text;
     const std::u16string_view signs = signs_like(text[at]);
+    if (word.isCode)
+        return at == 0 ? capital_like(text[0]) : NONE;
     if (signs.empty())
         return word.isNumeral && text[at] == u'i' ? LETTERS : NONE;
     if (word.expected != OTHER)
@@ -98,7 +107,7 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
     if (has_only(text, u"Il") || word.isNumeral)
         return LETTERS;
     if (has(text, FIGURE))
-        return may_be_figure_or_letter(text, at) ? signs : NONE;
+        return may_be_figure_or_letter(text, at) ? signs : signs == STROKES && text[at] != u'1' ? LETTERS : NONE;
     if (at > 1 || text[at] != (at == 0 ? u'l' : u'I')) // "lan" and "AI"; of the others each word has many
         return NONE;
     std::u16string other = text;
@@ -108,6 +117,8 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 
 bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
 {
+    if (word.isCode)
+        return prints_.doubt(line, first + at, sign) == 0;
     if ((word.isNumeral && sign == u'I') ||
         (word.expected != OTHER && kind_of(sign) == word.expected && !is_any_of(word.text[at], u"1I")))
         return true;
@@ -154,7 +165,9 @@ void Lookalikes::read(ReadZone &zone)
     for (ReadLine &line : zone.lines)
         for_each_word(line, [&](size_t first, size_t end) {
             const ReadLetter *const before = std::exchange(last, &line[end - 1]);
-            const auto is_sign = [&](size_t i) { return ChrIsAlNum(line[i].code) == 0; };
+            const auto is_sign = [&](size_t i) {
+                return !ChrIsAlNum(line[i].code) && !capital_like(I2U(line[i].code)).size();
+            };
             while (first < end && is_sign(first))
                 ++first;
             while (first < end && is_sign(end - 1))
@@ -163,7 +176,7 @@ void Lookalikes::read(ReadZone &zone)
                 return std::any_of(line.begin() + long(first), line.begin() + long(end),
                                    [&](const ReadLetter &letter) { return is_any_of(I2U(letter.code), signs); });
             };
-            if (is(u"1Il0Oi") && !is(u"'\u2019"))
+            if (first < end && (is(u"1Il0Oi") || is_any_of(I2U(line[first].code), u"528$\u00A3[")) && !is(u"'\u2019"))
                 read_word(line, first, around.see(line, first, end, before));
         });
 }

@@ -89,6 +89,8 @@ float cost_of(const Word &word, bool isListed)
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
+    if (word.isCode)
+        return kind_of(text[0]) == CAPITAL ? 0 : UNEXPECTED;
     if (text.size() == 1)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),

@@ -46,32 +46,60 @@ void for_each_word(const ReadLine &line, const std::function<void(size_t first, 
     }
 }
 
-// In a table, numbers or single capitals. Those that look alike themselves tell little.
-Kind WordsAround::kind_of_column(const ReadLine &line, size_t first, size_t end) const
+// The words above and below that begin or end where it does.
+void WordsAround::for_each_in_column(const ReadLine &line, size_t first, size_t end,
+                                     const std::function<void(const std::u16string &text)> &visit) const
 {
     constexpr long AROUND = 5; // lines
-    constexpr int SEVERAL = 3, HEADING = 1;
     const Box &begin = line[first].box, &last = line[end - 1].box;
     const auto is_level = [&](int a, int b) { return 2 * std::abs(a - b) <= begin.height(); };
-    int numbers = 0, capitals = 0, others = 0;
-    bool isSure = false;
     const long own = &line - zone_.lines.data(), count = long(zone_.lines.size());
     for (long i = std::max(0l, own - AROUND); i < std::min(count, own + AROUND + 1); ++i) {
         const ReadLine &other = zone_.lines[size_t(i)];
         for_each_word(other, [&](size_t from, size_t to) {
-            if (i == own ||
-                !(is_level(other[from].box.left, begin.left) || is_level(other[to - 1].box.right, last.right)))
-                return;
-            const std::u16string text = text_of(other, from, to);
-            const bool isNumber = !has(text, CAPITAL) && !has(text, SMALL);
-            if (!has_only(text, u"IlO"))
-                ++(isNumber ? numbers : text.size() == 1 ? capitals : others);
-            isSure |= !has_only(text, u"1Il0O");
+            if (i != own &&
+                (is_level(other[from].box.left, begin.left) || is_level(other[to - 1].box.right, last.right)))
+                visit(text_of(other, from, to));
         });
     }
+}
+
+// In a table, numbers or single capitals. Those that look alike themselves tell little.
+Kind WordsAround::kind_of_column(const ReadLine &line, size_t first, size_t end) const
+{
+    constexpr int SEVERAL = 3, HEADING = 1;
+    int numbers = 0, capitals = 0, others = 0;
+    bool isSure = false;
+    for_each_in_column(line, first, end, [&](const std::u16string &text) {
+        const bool isNumber = !has(text, CAPITAL) && !has(text, SMALL);
+        if (!has_only(text, u"IlO"))
+            ++(isNumber ? numbers : text.size() == 1 ? capitals : others);
+        isSure |= !has_only(text, u"1Il0O");
+    });
     if (!isSure || others > HEADING || std::max(numbers, capitals) < SEVERAL || std::min(numbers, capitals) > 0)
         return OTHER;
     return numbers > 0 ? FIGURE : CAPITAL;
+}
+
+// Whether those above and below are a capital each, and what follows here: two figures, or a dash.
+bool WordsAround::is_code(const ReadLine &line, size_t first, size_t end) const
+{
+    constexpr int SEVERAL = 3;
+    constexpr size_t SHORTEST = 3;
+    const auto form_of = [](const std::u16string &text) {
+        return std::pair(kind_of(text[1]), kind_of(text[1]) == FIGURE ? kind_of(text[2]) : OTHER);
+    };
+    const std::u16string own = text_of(line, first, end);
+    if (own.size() < SHORTEST || own.substr(1).find_first_of(u"0123456789") > 2)
+        return false;
+    int codes = 0, numbers = 0;
+    for_each_in_column(line, first, end, [&](const std::u16string &text) {
+        if (text.size() < SHORTEST || form_of(text) != form_of(own))
+            return;
+        codes += kind_of(text[0]) == CAPITAL;
+        numbers += is_any_of(text[0], u"34679"); // the others look like letters
+    });
+    return codes >= SEVERAL && numbers == 0;
 }
 
 bool WordsAround::is_of_equal_strokes(const ReadLine &line, size_t first, size_t end) const
@@ -133,6 +161,7 @@ Word WordsAround::see(const ReadLine &line, size_t first, size_t end, const Read
         word.expected = CAPITAL;
     else if (!word.isBehindNumber && (word.text.size() == 1 || has_only(word.text, STROKES)))
         word.expected = kind_of_column(line, first, end);
+    word.isCode = kind_of(word.text[0]) != CAPITAL && is_code(line, first, end);
     word.isNumeral = word.expected == OTHER && is_numeral(line, first, end, word, last);
     return word;
 }

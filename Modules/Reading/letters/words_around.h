@@ -18,6 +18,9 @@ public:
     Word see(const ReadLine &line, size_t first, size_t end, const ReadLetter *last) const;
 
 private:
+    void for_each_in_column(const ReadLine &line, size_t first, size_t end,
+                            const std::function<void(const std::u16string &text)> &visit) const;
+    bool is_code(const ReadLine &line, size_t first, size_t end) const;
     Kind kind_of_column(const ReadLine &line, size_t first, size_t end) const;
     bool is_of_equal_strokes(const ReadLine &line, size_t first, size_t end) const;
     bool has_dot(const ReadLetter &letter) const;
