@@ -160,7 +160,7 @@ float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
         const float usual = width_near(sign == u'I' ? capitalIs_ : smallLs_, print, BROAD);
         return usual > 0 ? doubt_between(OTHER, TWICE, own / usual) : 0;
     }
-    constexpr float TYPICAL = 1.3f, ALIKE = 1.18f; // widths of a zero
+    constexpr float TYPICAL = 1.3f, ALIKE = 1.14f; // widths of a zero
     const float zero = width_near(zeros_, print, USUAL), broad = width_near(broad_, print, 0.8f);
     const float capital = broad > 0 ? broad : TYPICAL * zero;
     if (zero == 0 || capital < ALIKE * zero) // as on a typewriter
