@@ -822,6 +822,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
         {"NimbusSans-Regular.otf", U"See Part II and Part III of the report."},
+        {"NimbusSans-Regular.otf", U"See vol. II, part III; it holds 10 l, or 0.5 l."},
         {"NimbusSans-Regular.otf", U"II. Background"},
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},

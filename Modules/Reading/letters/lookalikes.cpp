@@ -51,6 +51,17 @@ bool may_be_figure_or_letter(std::u16string_view text, size_t at)
            std::ranges::none_of(text, [](char16_t code) { return code != u'l' && kind_of(code) == SMALL; });
 }
 
+// The words around it speak for a sign, and the print need not.
+bool is_expected(const Word &word, size_t at, char16_t sign)
+{
+    if (word.text == u"l" && sign == u'I')
+        return word.isInText && !word.isBehindNumber;
+    if (word.text == u"I" && sign == u'l')
+        return word.isBehindNumber && !word.isBeforeWord;
+    return (word.isNumeral && sign == u'I') ||
+           (word.expected != OTHER && kind_of(sign) == word.expected && !is_any_of(word.text[at], u"1I"));
+}
+
 class Lookalikes {
 public:
     Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones);
@@ -117,13 +128,9 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 
 bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
 {
-    if (word.isCode)
-        return prints_.doubt(line, first + at, sign) == 0;
-    if ((word.isNumeral && sign == u'I') ||
-        (word.expected != OTHER && kind_of(sign) == word.expected && !is_any_of(word.text[at], u"1I")))
-        return true;
-    return prints_.may_be(line, first + at, sign) ||
-           (is_number_with(word.text, sign) && prints_.doubt(line, first + at, sign) == 0);
+    const bool isSilent = prints_.doubt(line, first + at, sign) == 0;
+    return is_expected(word, at, sign) || prints_.may_be(line, first + at, sign) ||
+           (isSilent && (word.isCode || is_number_with(word.text, sign)));
 }
 
 // The one that was read comes first.

@@ -18,6 +18,7 @@ bool has(std::u16string_view text, Kind kind);
 struct Word {
     std::u16string text;
     bool beginsSentence = false, isBehindNumber = false, isBeforeWord = false; // in its line
+    bool isInText = false;       // close to other words, and no unit, as in "mg/l"
     Kind expected = Kind::OTHER; // figures or capitals, told by the words above and below; others: nothing
     bool isCode = false;         // begins with a capital, as those above and below: "Z95.5" below "E11.9"
     bool isNumeral = false;      // "Part II", "III. Findings", or as "Vill": its strokes are an I each

@@ -142,7 +142,8 @@ bool WordsAround::is_numeral(const ReadLine &line, size_t first, size_t end, con
         return false;
     const auto next_is = [&](size_t i, auto is) { return i < line.size() && is(line[i].code); };
     const bool begins = first == 0 || word.beginsSentence || is_any_of(I2U(last->code), u":\u201C\"");
-    if (end + 1 < line.size() && I2U(line[end].code) == u'.' && !next_is(end + 1, ChrIsDigit))
+    const bool isBeforeStop = end + 1 < line.size() && I2U(line[end].code) == u'.' && !next_is(end + 1, ChrIsDigit);
+    if (isBeforeStop || (end < line.size() && is_any_of(I2U(line[end].code), u",;")))
         return text.size() == 2 || !begins || first == 0;
     const bool isBehindName =
         first > 0 && ChrIsAlNum(line[first - 1].code) && ChrIsUpper(line[start_of_word(line, first - 1)].code);
@@ -154,8 +155,13 @@ Word WordsAround::see(const ReadLine &line, size_t first, size_t end, const Read
     Word word;
     word.text = text_of(line, first, end);
     word.beginsSentence = !last || is_any_of(I2U(last->code), u".!?");
-    word.isBehindNumber = first > 0 && is_figure(line[first - 1]) &&
-                          line[first].box.left - line[first - 1].box.right < line[first].box.height();
+    const auto are_close = [&](size_t next) {
+        return next > 0 && next < line.size() &&
+               line[next].box.left - line[next - 1].box.right < line[first].box.height();
+    };
+    word.isBehindNumber = are_close(first) && is_figure(line[first - 1]);
+    word.isInText =
+        (first == 0 || !is_any_of(I2U(line[first - 1].code), u"/-")) && (are_close(first) || are_close(end));
     word.isBeforeWord = end < line.size() && ChrIsAlNum(line[end].code);
     if (word.text.size() == 1 && is_initial(line, first))
         word.expected = CAPITAL;
