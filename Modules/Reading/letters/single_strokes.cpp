@@ -1,6 +1,7 @@
 // The word "I" of a font without serifs comes out as a bar or an l, and an l as an i. Their places and their ink tell them apart.
 #include <algorithm>
 #include <span>
+#include <string_view>
 
 #include "chr.h"
 #include "letters/letters.h"
@@ -19,9 +20,11 @@ std::vector<int> widths_of_rows(const PlacedLetter &letter)
     return widths;
 }
 
+// With any accent.
 bool is_vowel(const PlacedLetter &letter)
 {
-    return std::u32string_view(U"aeouyAEIOUY").find(letter.character.code) != std::u32string_view::npos;
+    const auto plain = char(U2I(char16_t(letter.character.code)) & 0xFF);
+    return std::string_view("aeouyAEIOUY").find(plain) != std::string_view::npos;
 }
 
 // Whether the word that a letter belongs to has another vowel than i.
