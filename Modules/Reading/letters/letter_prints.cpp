@@ -25,7 +25,7 @@ int distance(const ReadLetter &a, const ReadLetter &b)
 bool are_of_one_type(const ReadLetter &a, const ReadLetter &b)
 {
     constexpr float OTHER_SIZE = 0.15f, OTHER_WEIGHT = 0.15f, BLUR = 1.2f; // of the larger one; pixels
-    const auto [low, high] = std::minmax(a.box.height(), b.box.height());
+    const auto [low, high] = std::minmax({a.box.height(), b.box.height()});
     return float(high - low) <= OTHER_SIZE * float(high) &&
            std::abs(a.stroke - b.stroke) <= BLUR + OTHER_WEIGHT * std::max(a.stroke, b.stroke);
 }
@@ -202,15 +202,16 @@ float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
     return doubt_of_width(print, sign) + (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
 }
 
-// Letters and figures are told by their widths.
 bool LetterPrints::may_be(const ReadLine &line, size_t at, char16_t sign)
 {
     constexpr float SEEN = 1.5f;
-    const Print print{&line, at};
     const char16_t read = I2U(line[at].code);
-    return ChrIsDigit(U2I(read)) == ChrIsDigit(U2I(sign))
-               ? doubt(line, at, read) >= doubt(line, at, sign) + SEEN
-               : doubt_of_width(print, read) >= doubt_of_width(print, sign) + SEEN;
+    const bool isOfOneKind = ChrIsDigit(U2I(read)) == ChrIsDigit(U2I(sign)); // others are told by their widths only
+    const auto doubt_of = [&](char16_t one) {
+        return isOfOneKind ? doubt(line, at, one) : doubt_of_width({&line, at}, one);
+    };
+    const float own = doubt_of(read);
+    return own >= SEEN && own >= doubt_of(sign) + SEEN;
 }
 
 } // namespace reading

@@ -128,9 +128,8 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 
 bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
 {
-    const bool isSilent = prints_.doubt(line, first + at, sign) == 0;
     return is_expected(word, at, sign) || prints_.may_be(line, first + at, sign) ||
-           (isSilent && (word.isCode || is_number_with(word.text, sign)));
+           ((word.isCode || is_number_with(word.text, sign)) && prints_.doubt(line, first + at, sign) == 0);
 }
 
 // The one that was read comes first.
