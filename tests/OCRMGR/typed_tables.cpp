@@ -151,7 +151,7 @@ TEST_CASE("codes keep the letter that the others of their column have, and numbe
     const std::vector<std::vector<std::string>> rows = {{"E11.9", "Diabetes", "11"},  {"J45.0", "Asthma", "58"},
                                                         {"O80", "Delivery", "10"},    {"Z95.5", "Stent", "295"},
                                                         {"I10", "Hypertension", "1"}, {"S72.0", "Broken hip", "572"},
-                                                        {"G20", "Parkinson", "80"}};
+                                                        {"G20", "Parkinson", "80"},   {"820", "No code", "15"}};
     for (const char *font : {"NimbusSans-Regular.otf", "P052-Roman.otf"}) {
         CAPTURE(font);
         Sheet sheet(1300, 700, 200);

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "chr.h"
+#include "figures/figure_network.h"
 #include "letters/letter_prints.h"
 #include "letters/letters.h"
 #include "letters/words_around.h"
@@ -39,16 +40,13 @@ bool is_number_with(std::u16string_view text, char16_t sign)
            std::ranges::count_if(text, [](char16_t code) { return kind_of(code) == FIGURE; }) >= 2;
 }
 
-// In a word with figures: one that is its first sign may be a letter, and a letter beside them a figure.
+// In a word with figures, its first sign may be a letter, and a letter beside a figure another one.
 bool may_be_figure_or_letter(std::u16string_view text, size_t at)
 {
-    if (kind_of(text[at]) == FIGURE)
-        return at == 0;
     const auto may_be_figure = [&](size_t i) {
         return i < text.size() && (kind_of(text[i]) == FIGURE || !signs_like(text[i]).empty());
     };
-    return (may_be_figure(at - 1) || may_be_figure(at + 1)) &&
-           std::ranges::none_of(text, [](char16_t code) { return code != u'l' && kind_of(code) == SMALL; });
+    return kind_of(text[at]) == FIGURE ? at == 0 : may_be_figure(at - 1) || may_be_figure(at + 1);
 }
 
 // The words around it speak for a sign, and the print need not.
@@ -77,14 +75,15 @@ private:
     std::u16string_view choices_for(const Word &word, size_t at) const;
     bool may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign);
     std::vector<Spelling> spellings_of(const ReadLine &line, size_t first, const Word &read);
+    bool is_clear_figure(const ReadLetter &letter) const;
     bool is_listed(std::u16string_view word) const;
 
-    const Bitmap &page_;
+    const PageToRead &page_;
     LetterPrints prints_;
     std::vector<std::shared_ptr<const LoadedModel>> models_;
 };
 
-Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page.bits)
+Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page)
 {
     for (size_t i = 0; i < zones.size(); ++i)
         if (!is_limited(page.jobs[i].allowed))
@@ -117,8 +116,12 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
         return kind_of(text[0]) != FIGURE || (text[0] == u'1' && word.isBehindNumber) ? signs : NONE;
     if (has_only(text, u"Il") || word.isNumeral)
         return LETTERS;
-    if (has(text, FIGURE))
+    if (has(text, FIGURE)) {
+        const bool hasSmall = std::ranges::any_of(text, [](char16_t c) { return c != u'l' && kind_of(c) == SMALL; });
+        if (kind_of(text[at]) != FIGURE && hasSmall)
+            return NONE;
         return may_be_figure_or_letter(text, at) ? signs : signs == STROKES && text[at] != u'1' ? LETTERS : NONE;
+    }
     if (at > 1 || text[at] != (at == 0 ? u'l' : u'I')) // "lan" and "AI"; of the others each word has many
         return NONE;
     std::u16string other = text;
@@ -126,8 +129,18 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
     return is_listed(other) || !is_listed(text) ? LETTERS : NONE;
 }
 
+// A Z, an S and a B look less like a 2, a 5 and an 8 than these do.
+bool Lookalikes::is_clear_figure(const ReadLetter &letter) const
+{
+    constexpr float CLEAR = 0.95f;
+    const char16_t code = I2U(letter.code);
+    return is_any_of(code, u"258") && see_figures(page_, {&letter.box, 1}).front()[size_t(code - u'0')] > CLEAR;
+}
+
 bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
 {
+    if (word.isCode && is_clear_figure(line[first + at]))
+        return false;
     return is_expected(word, at, sign) || prints_.may_be(line, first + at, sign) ||
            ((word.isCode || is_number_with(word.text, sign)) && prints_.doubt(line, first + at, sign) == 0);
 }
@@ -166,7 +179,7 @@ void Lookalikes::read_word(ReadLine &line, size_t first, const Word &word)
 
 void Lookalikes::read(ReadZone &zone)
 {
-    const WordsAround around(page_, zone);
+    const WordsAround around(page_.bits, zone);
     const ReadLetter *last = nullptr;
     for (ReadLine &line : zone.lines)
         for_each_word(line, [&](size_t first, size_t end) {
