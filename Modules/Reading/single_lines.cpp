@@ -39,13 +39,15 @@ float sureness(const CharacterLine &line, const std::string &allowed)
 }
 
 // In pale print and at 100 dpi the least sure line of text has 95.6 per cent; noise reaches 93, scraps of a picture that look like
-// a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: some have 92.9.
+// a letter or two 94.8. But in a cell, or below other lines of a text, a few figures are a number: some have 92.9. So have the
+// numerals of a column that tells groups, I and II, which look like bars.
 bool is_drawing(const CharacterLine &line, const std::string &allowed, bool inText)
 {
     constexpr size_t FEW = 3;
-    const bool isNumber = inText && std::ranges::any_of(line, [](const Character &character) {
-                              return character.code >= U'0' && character.code <= U'9';
-                          });
+    const auto is_stroke = [](const Character &character) { return character.code == U'I' || character.code == U'|'; };
+    const bool isNumber =
+        inText && (std::ranges::any_of(line, [](const Character &character) { return is_digit(character.code); }) ||
+                   std::ranges::all_of(line, is_stroke));
     return sureness(line, allowed) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
 }
 

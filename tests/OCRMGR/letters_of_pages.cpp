@@ -781,6 +781,21 @@ TEST_CASE("letters that touch on a coarse scan make the words of the language, a
     }
 }
 
+TEST_CASE("codes, names and litres are told from numbers by the height and width of their letters")
+{
+    Sheet sheet(2000, 700, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    for (const char32_t *line : {U"Ian and Isla hold that Henry II had 3 halls, and Hal thinks so.",
+                                 U"The clinic notes O80, I10, I48.0 and E11.9 in 2011.",
+                                 U"The can holds 10 l, the cup 0.2 l; he paid 110 and 148.00.",
+                                 U"Group O is not 0, and IE00B4 is none of 10 or 100."}) {
+        sheet.write(line);
+        sheet.newline(1.5);
+    }
+    const ReadPage page(sheet, true);
+    CHECK(letters_read(page) == letters_set(sheet));
+}
+
 TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
 {
     const struct {
@@ -807,6 +822,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusMonoPS-Regular.otf", U"10 boxes @5.00 each, 3 rolls @8.25"},
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
         {"NimbusSans-Regular.otf", U"See Part II and Part III of the report."},
+        {"NimbusSans-Regular.otf", U"See vol. II, part III; it holds 10 l, or 0.5 l."},
         {"NimbusSans-Regular.otf", U"II. Background"},
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},

@@ -127,6 +127,48 @@ TEST_CASE("signs tell where a train does not stop, also when they are small")
     CHECK(page.text() == text);
 }
 
+TEST_CASE("numerals alone in their cells are no bars")
+{
+    const std::vector<std::vector<std::string>> rows = {{"Substance", "Group", "Class"}, {"Acetone", "II", "3"},
+                                                        {"Cyanide", "I", "6"},           {"Paraffin", "III", "9"},
+                                                        {"Petrol", "II", "3"},           {"Chlorine", "I", "2"}};
+    Sheet sheet(1300, 600, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t c = 0; c < rows[r].size(); ++c) {
+            write_at(sheet, 150 + 350 * int(c), 100 + 70 * int(r), rows[r][c]);
+            text += (text.empty() ? "" : " ") + rows[r][c];
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
+
+TEST_CASE("codes keep the letter that the others of their column have, and numbers stay")
+{
+    const std::vector<std::vector<std::string>> rows = {{"E11.9", "Diabetes", "11"},  {"J45.0", "Asthma", "58"},
+                                                        {"O80", "Delivery", "10"},    {"Z95.5", "Stent", "295"},
+                                                        {"I10", "Hypertension", "1"}, {"S72.0", "Broken hip", "572"},
+                                                        {"G20", "Parkinson", "80"},   {"820", "No code", "15"}};
+    for (const char *font : {"NimbusSans-Regular.otf", "P052-Roman.otf"}) {
+        CAPTURE(font);
+        Sheet sheet(1300, 700, 200);
+        sheet.font(URW + font, 11);
+        std::string text;
+        for (size_t r = 0; r < rows.size(); ++r)
+            for (size_t c = 0; c < rows[r].size(); ++c) {
+                write_at(sheet, 150 + 300 * int(c), 100 + 60 * int(r), rows[r][c]);
+                text += (text.empty() ? "" : " ") + rows[r][c];
+            }
+        Page page(sheet, true);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == text);
+    }
+}
+
 TEST_CASE("what a typewriter wrote into a cell is one word")
 {
     const std::vector<std::vector<std::string>> rows = {

@@ -24,9 +24,7 @@ void read_litres(std::vector<PlacedLetter> &line);
 // ---- ones_and_zeros.cpp ----
 // Ones and zeros among letters, which are taken for some.
 void read_unopened_brackets(std::vector<PlacedLetter> &line);         // "Award1" comes out as "Award]"
-void read_flags_as_ones(std::vector<PlacedLetter> &line);             // "KR17" as "KRI7"
 void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line);   // "CR03B" as "CRO3B"
-void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line); // "12 \u00B1 25" as "I2 \u00B1 25"
 void read_figures_in_words(std::vector<PlacedLetter> &line);          // "1st" and "11pm" as "Ist" and "llpm"
 
 // ---- units.cpp ----

@@ -27,20 +27,6 @@ bool is_counted(const std::vector<PlacedLetter> &line, size_t first, size_t end)
             ((read == U"st" || read == U"th" || read == U"am") && std::ranges::any_of(strokes, has_flag)));
 }
 
-// "O1395": two figures and more make a number of what looks like one. A last l is a litre, and a plain stroke at either end may
-// belong to a frame.
-bool is_number(std::span<const PlacedLetter> word)
-{
-    const auto may_be_figure = [&](const PlacedLetter &letter) {
-        const char32_t code = letter.character.code;
-        const bool isInside = &letter != &word.front() && &letter != &word.back();
-        return is_figure(letter) || code == U'O' || code == U'o' ||
-               ((code == U'I' || code == U'l') && (isInside || has_flag(letter)));
-    };
-    return std::ranges::all_of(word, may_be_figure) && std::ranges::count_if(word, is_figure) >= 2 &&
-           word.back().character.code != U'l';
-}
-
 } // namespace
 
 // "Award1" and "nisl" come out as "Award]" and "nis]". What no [ opens, and has a foot on its right, is a 1 or an l.
@@ -58,26 +44,6 @@ void read_unopened_brackets(std::vector<PlacedLetter> &line)
         const int foot = std::max(row_at(rows, 0.92f).right, rows.back().right);
         if (float(foot - row_at(rows, 0.5f).right) > FOOT * float(bracket.box.height()))
             bracket.character.code = flag_of(bracket) > FLAG ? U'1' : U'l';
-    }
-}
-
-// The 1 of "KR17" and "X11" comes out as an I. Of 2,200 letters I none had such a flag, but on a copy a speck may look like one:
-// it tells only in words that have a figure, too, or nothing but flags behind a capital.
-void read_flags_as_ones(std::vector<PlacedLetter> &line)
-{
-    constexpr float LONG = 0.14f;
-    const auto may_be_one = [](const PlacedLetter &letter) {
-        return is_any_of(letter, U"I") && flag_of(letter) > LONG;
-    };
-    const auto is_sign = [](const PlacedLetter &letter) { return !ChrIsAlNum(U2I(char16_t(letter.character.code))); };
-    for (auto first = line.begin(), end = first; first != line.end(); first = end) {
-        end = std::find_if(first + 1, line.end(),
-                           [&](const PlacedLetter &l) { return l.character.startsWord || is_sign(l); });
-        const bool hasCapital = ChrIsUpper(U2I(char16_t(first->character.code))) && !is_any_of(*first, U"I");
-        const bool isCode = end - first > 1 && std::all_of(first + hasCapital, end, may_be_one);
-        for (auto letter = first; letter != end && (isCode || std::any_of(first, end, is_figure)); ++letter)
-            if (may_be_one(*letter))
-                letter->character.code = U'1';
     }
 }
 
@@ -110,26 +76,6 @@ void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line)
         read(i);
 }
 
-// "12 \u00B1 25" comes out as "I2 \u00B1 25" where an I and a 1 look alike: there are numbers on both sides.
-void read_numbers_beside_plus_minus(std::vector<PlacedLetter> &line)
-{
-    constexpr std::u32string_view LETTERS = U"IlOo", FIGURES = U"1100";
-    const auto may_be_figure = [&](size_t i) { return is_figure(line[i]) || is_any_of(line[i], LETTERS); };
-    for (size_t sign = 1; sign < line.size(); ++sign) {
-        if (!is_any_of(line[sign], U"\u00B1"))
-            continue;
-        size_t first = sign;
-        while (first > 0 && may_be_figure(first - 1) && (first == sign || !line[first].character.startsWord))
-            --first;
-        if (first == sign || !line[first].character.startsWord ||
-            std::none_of(line.begin() + long(first), line.begin() + long(sign), is_figure))
-            continue;
-        for (size_t i = first; i < sign; ++i)
-            if (const size_t letter = LETTERS.find(line[i].character.code); letter != LETTERS.npos)
-                line[i].character.code = FIGURES[letter];
-    }
-}
-
 void read_figures_in_words(std::vector<PlacedLetter> &line)
 {
     const auto is_part = [&](size_t i) {
@@ -140,12 +86,8 @@ void read_figures_in_words(std::vector<PlacedLetter> &line)
             ++end;
         if (end - first < 3)
             continue;
-        const size_t figures = is_number({line.data() + first, end - first}) ? end - first
-                               : is_counted(line, first, end)                ? end - first - 2
-                                                                             : 0;
-        for (size_t i = first; i < first + figures; ++i)
-            if (!is_figure(line[i]))
-                line[i].character.code = line[i].character.code == U'O' || line[i].character.code == U'o' ? U'0' : U'1';
+        for (size_t i = first; i + 2 < end && is_counted(line, first, end); ++i)
+            line[i].character.code = U'1';
     }
 }
 

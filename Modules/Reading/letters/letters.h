@@ -30,18 +30,14 @@ void read_open_letters(std::vector<PlacedLetter> &line);
 void read_even_strokes(std::vector<PlacedLetter> &line);    // "mln" and "dlrs" come out as "min" and "dirs"
 void read_bars_as_letters(std::vector<PlacedLetter> &line); // the word I comes out as a bar
 void read_inner_capitals(std::vector<PlacedLetter> &line);  // as that of BinaryInputError
-void read_lone_capitals(std::vector<PlacedLetter> &line);   // as that of "\u201CI am"
 void read_first_capitals(std::vector<PlacedLetter> &line);  // "It is" comes out as "Tt is"
 
 // ---- numerals.cpp ----
-// Roman numerals: "vii" and "XII" come out as "Vil" and "XIl".
+// Small Roman numerals: "vii" comes out as "Vil".
 void read_small_numerals(std::vector<PlacedLetter> &line);
-void read_numerals(std::vector<PlacedLetter> &line);
 
 // ---- name_initials.cpp ----
-// "Mercer, O." comes out as "Mercer, 0.": typewriters have one ring for both. "Berlin, 1. Mai" stays.
-void read_name_initials(std::vector<PlacedLetter> &line); // words are known
-// Of a directory, whose initials have no stop: "Ashford O 467 9396".
+// The initials of a directory, which have no stop: "Ashford O 467 9396" comes out with a 0.
 void read_listed_initials(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- accents.cpp ----
@@ -57,6 +53,14 @@ void read_low_capitals(std::vector<PlacedLetter> &line);
 // Letters that are misread where no list of words can tell: lib as 1ib, foo as fo0, asn1 as asni, Riedwyl as Ricdwyl. The
 // page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
 void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zones); // those of the page's jobs
+
+// ---- bars.cpp ----
+// Roman numerals alone in their cells come out as "|", "i" and "HII".
+void read_bars(const PageToRead &page, std::vector<ReadZone> &zones);
+
+// ---- lookalikes.cpp ----
+// I, l and 1, O and 0 are decided word by word: the code I10 comes out as "110", Ian as "lan".
+void read_lookalikes(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- codes_behind_amounts.cpp ----
 // "16.908R" for 16.90SR, as the page's other amounts tell, or the ink.

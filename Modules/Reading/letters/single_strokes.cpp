@@ -1,6 +1,7 @@
 // The word "I" of a font without serifs comes out as a bar or an l, and an l as an i. Their places and their ink tell them apart.
 #include <algorithm>
 #include <span>
+#include <string_view>
 
 #include "chr.h"
 #include "letters/letters.h"
@@ -19,9 +20,11 @@ std::vector<int> widths_of_rows(const PlacedLetter &letter)
     return widths;
 }
 
+// With any accent.
 bool is_vowel(const PlacedLetter &letter)
 {
-    return std::u32string_view(U"aeouyAEIOUY").find(letter.character.code) != std::u32string_view::npos;
+    const auto plain = char(U2I(char16_t(letter.character.code)) & 0xFF);
+    return std::string_view("aeouyAEIOUY").find(plain) != std::string_view::npos;
 }
 
 // Whether the word that a letter belongs to has another vowel than i.
@@ -62,6 +65,54 @@ bool dots_stand_apart(const std::vector<PlacedLetter> &line)
     return apart >= SEVERAL && apart >= joined;
 }
 
+// A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
+void read_bars_in_words(std::vector<PlacedLetter> &line)
+{
+    constexpr int FEW_LETTERS = 4;
+    std::vector<int> tops, bottoms;
+    for (const PlacedLetter &letter : line)
+        if (letter.character.code != U'|') {
+            tops.push_back(letter.box.top);
+            bottoms.push_back(letter.box.bottom);
+        }
+    if (int(tops.size()) < FEW_LETTERS)
+        return;
+    std::nth_element(tops.begin(), tops.begin() + long(tops.size() / 8), tops.end());
+    const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);
+    for (size_t i = 0; i < line.size(); ++i) {
+        PlacedLetter &bar = line[i];
+        const int lower = bar.box.top - top; // capitals may be lower than an l
+        if (bar.character.code != U'|' || std::clamp(lower, -tolerance, 2 * tolerance) != lower ||
+            std::abs(bar.box.bottom - bottom) > tolerance)
+            continue;
+        const bool afterSmall = !bar.character.startsWord && i > 0 && line[i - 1].character.code >= U'a';
+        bar.character.code = afterSmall ? U'l' : U'I';
+    }
+}
+
+// A bar far from the words on both sides of it is the numeral I of a column, or belongs to a frame.
+void read_bars_apart(std::vector<PlacedLetter> &line)
+{
+    constexpr int FAR = 2;         // heights of the bar
+    constexpr float LEVEL = 0.08f; // of the line's tall letters
+    const float tall = tall_height(line);
+    std::vector<bool> isGone(line.size());
+    for (size_t i = 0; i < line.size(); ++i) {
+        const int height = line[i].box.height();
+        if (line.size() == 1 || line[i].character.code != U'|' || (i > 0 && gap(line[i - 1], line[i]) < FAR * height) ||
+            (i + 1 < line.size() && gap(line[i], line[i + 1]) < FAR * height))
+            continue;
+        const PlacedLetter &next = line[i > 0 ? i - 1 : i + 1];
+        const int lower =
+            std::min(std::abs(line[i].box.bottom - next.box.bottom), std::abs(line[i].box.top - next.box.top));
+        if (std::max(std::abs(float(height) - tall), float(lower)) <= std::max(1.0f, LEVEL * tall))
+            line[i].character.code = U'I';
+        else
+            isGone[i] = true;
+    }
+    std::erase_if(line, [&](const PlacedLetter &letter) { return isGone[size_t(&letter - line.data())]; });
+}
+
 } // namespace
 
 // The abbreviations "mln" and "dlrs" come out as "min" and "dirs", and "Intangible" as "intangible". In print of that size the dot
@@ -93,29 +144,10 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
     }
 }
 
-// A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
 void read_bars_as_letters(std::vector<PlacedLetter> &line)
 {
-    constexpr int FEW_LETTERS = 4;
-    std::vector<int> tops, bottoms;
-    for (const PlacedLetter &letter : line)
-        if (letter.character.code != U'|') {
-            tops.push_back(letter.box.top);
-            bottoms.push_back(letter.box.bottom);
-        }
-    if (int(tops.size()) < FEW_LETTERS)
-        return;
-    std::nth_element(tops.begin(), tops.begin() + long(tops.size() / 8), tops.end());
-    const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);
-    for (size_t i = 0; i < line.size(); ++i) {
-        PlacedLetter &bar = line[i];
-        const int lower = bar.box.top - top; // capitals may be lower than an l
-        if (bar.character.code != U'|' || std::clamp(lower, -tolerance, 2 * tolerance) != lower ||
-            std::abs(bar.box.bottom - bottom) > tolerance)
-            continue;
-        const bool afterSmall = !bar.character.startsWord && i > 0 && line[i - 1].character.code >= U'a';
-        bar.character.code = afterSmall ? U'l' : U'I';
-    }
+    read_bars_in_words(line);
+    read_bars_apart(line);
 }
 
 // In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind an l. An i that lost its dot, as
@@ -139,23 +171,6 @@ void read_inner_capitals(std::vector<PlacedLetter> &line)
             is_small(line[i - 1].character.code) && goes_on(i) && goes_on(i + 1) && goes_on(i + 2) &&
             line[i + 1].character.code == U'n' && BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
             code = U'I';
-    }
-}
-
-// "\u201CI am", and the "LISP" of a name: the models know neither, and see an l. One capital behind it tells nothing: GaAlAs.
-void read_lone_capitals(std::vector<PlacedLetter> &line)
-{
-    const auto is_capital = [](const PlacedLetter &letter) { return ChrIsUpper(U2I(char16_t(letter.character.code))); };
-    for (size_t i = 1; i + 1 < line.size(); ++i) {
-        const PlacedLetter &last = line[i - 1], &next = line[i + 1];
-        if (line[i].character.code != U'l' || line[i].character.startsWord)
-            continue;
-        const bool isQuoted = is_quotation_mark(last.character.code) && last.character.startsWord &&
-                              (next.character.startsWord || is_quotation_mark(next.character.code));
-        const bool isInside = is_capital(last) && is_capital(next) && !next.character.startsWord &&
-                              i + 2 < line.size() && is_capital(line[i + 2]) && !line[i + 2].character.startsWord;
-        if (isQuoted || isInside)
-            line[i].character.code = U'I';
     }
 }
 

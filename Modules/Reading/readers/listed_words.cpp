@@ -225,6 +225,18 @@ bool joins_capital(const Model &model, std::span<const ReadSign> signs, size_t f
 
 } // namespace
 
+bool is_listed(const Model &model, std::u32string_view word)
+{
+    std::vector<int> signs;
+    for (char32_t letter : word) {
+        const auto sign = std::ranges::find(model.signs, std::u32string_view(&letter, 1), &Sign::text);
+        if (sign == model.signs.end())
+            return false;
+        signs.push_back(int(sign - model.signs.begin()));
+    }
+    return is_listed(model, signs);
+}
+
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
                          std::vector<ReadSign> &signs)
 {

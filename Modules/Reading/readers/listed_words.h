@@ -6,6 +6,8 @@
 
 namespace reading {
 
+bool is_listed(const Model &model, std::u32string_view word);
+
 // allowed: as decode() has them.
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
                          std::vector<ReadSign> &signs);

@@ -42,9 +42,6 @@ bool NetworkReader::start(const std::string &language)
     return true;
 }
 
-// Of a frame, or of a next column.
-bool is_stroke(const CharacterLine &piece) { return piece.size() == 1 && piece.front().code == U'|'; }
-
 std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const Picture *const> pictures,
                                                                 const ReadingMode &mode, const StopTest &stop)
 {
@@ -71,8 +68,7 @@ std::vector<std::vector<CharacterLine>> NetworkReader::read_all(std::span<const 
         CharacterLine line;
         for (const SeenLine &piece : seen[i]) {
             const CharacterLine read = read_piece(piece, *next++, model, mode);
-            if (seen[i].size() == 1 || !is_stroke(read))
-                line.insert(line.end(), read.begin(), read.end());
+            line.insert(line.end(), read.begin(), read.end());
         }
         if (!line.empty())
             all[i].push_back(std::move(line));
