@@ -22,7 +22,9 @@ struct CellText {
     std::span<const uint32_t> blobs;
     std::vector<CharacterLine> *read;
 };
-// "11" and "0" alone in the cells of a column of numbers come out as "ll", "1", "O" or nothing.
+// The groups II and III alone in their cells come out as "Il" or nothing.
+void read_lone_numerals(const Ink &ink, std::span<const CellText> cells);
+// So do "11" and "0" in a column of numbers, as "ll", "1" or "O".
 void read_lone_figures(const Ink &ink, std::span<const CellText> cells);
 
 // ---- whole_blocks.cpp ----

@@ -1,5 +1,5 @@
-// A figure alone in its cell has no others beside it that tell its height, and a 1 may be any stroke. Where the cells above and below
-// hold numbers, its ink tells: each upright stroke is a 1, and a round letter is a zero.
+// A figure or a numeral alone in its cell has no others beside it that tell its height, and may be any strokes. Its ink tells how many
+// they are, and the cells above and below what they mean: ones among numbers, and else the groups I, II and III.
 #include <algorithm>
 #include <string_view>
 
@@ -9,6 +9,7 @@
 namespace reading {
 namespace {
 
+constexpr float SURE = 99; // per cent
 constexpr std::u32string_view STROKES = U"1Il|]i!juNmn", ROUND = U"OoQ\u00B0\u2022@";
 
 bool is_number(const CharacterLine &line)
@@ -79,11 +80,73 @@ std::vector<Box> upright_strokes(const Ink &ink, std::span<const uint32_t> blobs
     return strokes;
 }
 
+// How far the first stroke reaches to the left at its top, and no other to the right, in heights: the flag of a 1. An I has serifs on
+// both sides.
+float flag_of(const Ink &ink, std::span<const uint32_t> blobs, const Box &cell, const std::vector<Box> &strokes)
+{
+    constexpr float TOP = 0.35f; // of their height
+    Box top;
+    for (const uint32_t blob : blobs)
+        for (const Run &run : ink.runs_of(ink.blobs[blob]))
+            if (float(run.y - cell.top) < TOP * float(cell.height()))
+                top.add({run.left, run.y, run.right, run.y + 1});
+    const int left = strokes.front().left - top.left, right = top.right - strokes.back().right;
+    return float(left - right) / float(cell.height());
+}
+
+struct Numeral {
+    const CellText *cell;
+    std::vector<Box> strokes;
+};
+
+// Where most cells hold nothing but strokes.
+std::vector<Numeral> numerals_of(const Ink &ink, std::span<const CellText> cells)
+{
+    constexpr std::u32string_view MISREAD = U"1Il|[]i!jJHUNTt\"'";
+    constexpr size_t LONGEST = 3;
+    constexpr float FLAG = 0.03f; // the shortest, on average
+    std::vector<Numeral> numerals;
+    size_t others = 0, ones = 0, unread = 0;
+    float flags = 0;
+    for (const CellText &cell : cells) {
+        Box box;
+        for (const uint32_t blob : cell.blobs)
+            box.add(ink.blobs[blob].box);
+        const CharacterLine read = cell.read->empty() ? CharacterLine() : cell.read->front();
+        std::vector<Box> strokes;
+        if (cell.read->size() < 2 && has_only(read, MISREAD))
+            strokes = upright_strokes(ink, cell.blobs, box);
+        if (strokes.empty() || strokes.size() > LONGEST) {
+            others += !read.empty();
+            continue;
+        }
+        unread += read.empty(); // pieces of a frame, perhaps
+        ones += !read.empty() && has_only(read, U"1");
+        flags += flag_of(ink, cell.blobs, box, strokes);
+        numerals.push_back({&cell, std::move(strokes)});
+    }
+    const bool areOnes = 2 * ones >= numerals.size() || flags > FLAG * float(numerals.size());
+    const bool areMost = numerals.size() > std::max<size_t>(1, others) && 2 * unread <= numerals.size();
+    return areMost && !areOnes ? numerals : std::vector<Numeral>();
+}
+
 } // namespace
+
+void read_lone_numerals(const Ink &ink, std::span<const CellText> cells)
+{
+    for (const auto &[cell, strokes] : numerals_of(ink, cells)) {
+        std::vector<CharacterLine> &read = *cell->read;
+        if (strokes.size() == 1 && !read.empty() && has_only(read.front(), U"1Il"))
+            continue; // an l may be a litre
+        CharacterLine letters;
+        for (const Box &stroke : strokes)
+            letters.push_back({U'I', stroke, SURE, letters.empty()});
+        read.assign(1, std::move(letters));
+    }
+}
 
 void read_lone_figures(const Ink &ink, std::span<const CellText> cells)
 {
-    constexpr float SURE = 99;                      // per cent
     constexpr float LOWEST = 0.7f, HIGHEST = 1.08f; // of the others; old-style ones are low
     constexpr float BESIDE = 0.25f;                 // their column; ruling lines are farther away
     const Numbers numbers = numbers_of(ink, cells);

@@ -132,18 +132,21 @@ TEST_CASE("numerals alone in their cells are no bars")
     const std::vector<std::vector<std::string>> rows = {{"Substance", "Group", "Class"}, {"Acetone", "II", "3"},
                                                         {"Cyanide", "I", "6"},           {"Paraffin", "III", "9"},
                                                         {"Petrol", "II", "3"},           {"Chlorine", "I", "2"}};
-    Sheet sheet(1300, 600, 300);
-    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
-    std::string text;
-    for (size_t r = 0; r < rows.size(); ++r)
-        for (size_t c = 0; c < rows[r].size(); ++c) {
-            write_at(sheet, 150 + 350 * int(c), 100 + 70 * int(r), rows[r][c]);
-            text += (text.empty() ? "" : " ") + rows[r][c];
-        }
-    Page page(sheet, true);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == text);
+    for (const char *const typeface : {"DejaVuSans.ttf", "DejaVuSerif.ttf"}) {
+        CAPTURE(typeface);
+        Sheet sheet(1300, 600, 300);
+        sheet.font(DEJAVU + typeface, 10);
+        std::string text;
+        for (size_t r = 0; r < rows.size(); ++r)
+            for (size_t c = 0; c < rows[r].size(); ++c) {
+                write_at(sheet, 150 + 350 * int(c), 100 + 70 * int(r), rows[r][c]);
+                text += (text.empty() ? "" : " ") + rows[r][c];
+            }
+        Page page(sheet, true);
+        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+        CHECK(page.text() == text);
+    }
 }
 
 TEST_CASE("codes keep the letter that the others of their column have, and numbers stay")

@@ -77,17 +77,17 @@ void read_bars(const PageToRead &page, std::vector<ReadZone> &zones)
                 const auto is_of = [](std::u16string_view signs) {
                     return [signs](const ReadLetter &letter) { return signs.find(I2U(letter.code)) != signs.npos; };
                 };
-                if (word.size() > MOST || !std::ranges::all_of(word, is_of(BARS)) ||
-                    std::ranges::all_of(word, is_of(SURE)))
+                if (word.size() > MOST || !std::ranges::all_of(word, is_of(BARS)))
                     continue;
                 const std::vector<Box> strokes = strokes_in(page.bits, box_of(word));
                 const int capital = capital_height(line);
                 const bool isHigh =
                     capital > 0 && 8 * std::abs(strokes.empty() ? 0 : strokes[0].height() - capital) > capital;
-                if (strokes.empty() || strokes.size() > MOST || isHigh)
+                const bool isSure = strokes.size() == word.size() && std::ranges::all_of(word, is_of(SURE));
+                if (strokes.empty() || strokes.size() > MOST || isHigh || isSure)
                     continue;
                 ReadLetter numeral = line[first];
-                numeral.code = U2I(u'I');
+                numeral.code = U2I(std::ranges::all_of(word, is_of(u"1")) ? u'1' : u'I');
                 line.erase(line.begin() + long(first), line.begin() + long(end));
                 end = first;
                 for (const Box &stroke : strokes) {
