@@ -156,7 +156,8 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                       mode.allowed,
                       [&](const Box &box) { return read_whole(reader, zone, box, figures, stop); },
                       [&](const Box &box) { return read_part(reader, zone, box, figures, stop); },
-                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); }};
+                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); },
+                      [&](char32_t character) { return reader.knows(character); }};
         correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

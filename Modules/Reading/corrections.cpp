@@ -57,6 +57,7 @@ struct LineCorrection {
 
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
+    {all_letters, ON_LINE(read_unknown_signs(l.letters, l.ink, l.blobs, l.page, l.shades, l.knows))},
     {all_but_signs, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
     {all_but_signs, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},

@@ -244,6 +244,8 @@ class SeveralLanguages : public Reader {
 public:
     explicit SeveralLanguages(const MakeReader &make) : make_(make) {}
     bool start(const std::string &languages) override;
+    // The first language does: what it lacks is read rightly only where another one was surer.
+    bool knows(char32_t character) const override { return readers_.at(first_)->knows(character); }
     std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override
     {
         const Picture *const one[] = {&picture};
@@ -262,6 +264,7 @@ private:
 
     const MakeReader make_;
     std::map<std::string, std::unique_ptr<Reader>> readers_; // by language
+    std::string first_;
 };
 
 bool SeveralLanguages::add(const std::string &name)
@@ -280,6 +283,7 @@ bool SeveralLanguages::start(const std::string &languages)
     std::vector<std::string> names = single_models(languages);
     if (!add(names.front()))
         return false;
+    first_ = names.front();
     if (needs_help_with_amounts(names.front()))
         names.emplace_back(FIGURES);
     if (std::all_of(names.begin(), names.end(), [&](const std::string &name) { return readers_.contains(name); }))

@@ -5,8 +5,15 @@
 
 namespace reading {
 
+class Shades;
 struct PageToRead;
 struct ReadZone;
+
+// ---- unknown_signs.cpp ----
+// Everyday signs that the language's model has not learnt, as ° in Spanish and @ in Hungarian: it reads others for them, or nothing.
+using KnowsSign = std::function<bool(char32_t)>;
+void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                        const Bitmap &page, const Shades &shades, const KnowsSign &knows);
 
 // ---- full_stops.cpp ----
 // Full stops and commas that would get lost: 14.40 came out as 1440.
