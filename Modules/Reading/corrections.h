@@ -39,6 +39,8 @@ struct LineRead {
     ReadPlace read_part;                 // also cut out of one
     ReadPlace read_letters;              // whole pieces of ink, as letters of all kinds
     std::function<bool(char32_t)> knows; // whether the language's model has learnt a character
+    // Some blobs of the line without the others; null where it has letters of several sizes.
+    std::function<std::vector<PlacedLetter>(const std::vector<uint32_t> &blobs)> read_rest;
 };
 
 void correct_line(LineRead &line);

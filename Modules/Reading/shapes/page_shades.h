@@ -48,6 +48,7 @@ public:
             for (int x = first; x < end; ++x)
                 line.push_back(pixel(x, y));
         };
+        std::vector<float> line(size_t(end - first)); // between the two
         for (size_t i = 0; i < ys.size(); ++i) {
             if (lowerAt == ys[i].last) {
                 std::swap(upper, lower);
@@ -55,12 +56,12 @@ public:
             }
             fetch(upper, upperAt, ys[i].last);
             fetch(lower, lowerAt, ys[i].next);
-            float *const row = &sums[i / size_t(down) * size_t(columns)];
-            for (size_t j = 0; j < xs.size(); ++j) {
-                const size_t x = size_t(xs[j].last - first), next = size_t(xs[j].next - first);
-                row[j / size_t(across)] +=
-                    mix(mix(upper[x], upper[next], xs[j].share), mix(lower[x], lower[next], xs[j].share), ys[i].share);
-            }
+            for (size_t x = 0; x < line.size(); ++x)
+                line[x] = mix(upper[x], lower[x], ys[i].share);
+            auto x = xs.begin();
+            for (float *sum = &sums[i / size_t(down) * size_t(columns)]; x != xs.end(); ++sum)
+                for (int j = 0; j < across; ++j, ++x)
+                    *sum += mix(line[size_t(x->last - first)], line[size_t(x->next - first)], x->share);
         }
         for (float &sum : sums)
             sum /= float(across * down);

@@ -73,17 +73,28 @@ struct Piece {
     }
 };
 
-// A model is as sure of most letters as it can be; less so of those in words that no list has. Signs are taken for others with
-// less doubt, and a × between two numbers for a letter.
+// Where most signs stand: a letter beside a number, as in "5 \u00B5g", and a figure alone, as the first in "\u00A7 14". The
+// models see no space beside a sign that they don't know.
+bool stands_at_number(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SPACE = 0.22f; // heights of the figure
+    if (!is_figure(line[i]))
+        return (i > 0 && is_figure(line[i - 1])) || (i + 1 < line.size() && is_figure(line[i + 1]));
+    const float space = SPACE * float(line[i].box.height());
+    return (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
+           (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
+}
+
+// A model is as sure of most letters as it can be; less so of those in words that no list has. It takes rare signs for others
+// without any doubt.
 bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
 {
-    constexpr float SURE = 99.3f, SURE_OF_UNKNOWN = 98.7f, SURE_OF_SIGN = 99.5f; // per cent
+    constexpr float SURE = 99.3f, SURE_OF_UNKNOWN = 98.7f; // per cent
     const Character &character = line[i].character;
-    if (!ChrIsAlNum(U2I(char16_t(character.code))) && !is_any_of(line[i], U".,:;\u2026"))
-        return character.confidence < SURE_OF_SIGN;
-    const bool isBetweenFigures = i > 0 && i + 1 < line.size() && is_figure(line[i - 1]) && is_figure(line[i + 1]);
-    return character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) ||
-           (isBetweenFigures && is_small(character.code));
+    if (ChrIsAlNum(U2I(char16_t(character.code))))
+        return character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i);
+    const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
+    return !isCommon || character.confidence < SURE_OF_UNKNOWN;
 }
 
 void part(const PlacedLetter &letter, size_t place, std::vector<Piece> &pieces)
@@ -150,9 +161,6 @@ struct FoundSign {
     char32_t code;
 };
 
-// All others stand at the edge of one, or alone.
-constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-";
-
 class SignFinder {
 public:
     SignFinder(const std::vector<PlacedLetter> &line, const Bitmap &page, const Shades &shades, const KnowsSign &knows)
@@ -173,7 +181,7 @@ public:
                     first += count - 1;
                     break;
                 }
-        return with_neighbours(pieces, found);
+        return found;
     }
 
 private:
@@ -181,13 +189,25 @@ private:
     size_t most_of_one_sign(std::span<const Piece> pieces) const
     {
         constexpr size_t MOST = 5;
-        constexpr float SMALL = 0.75f, WIDEST = 1.9f;    // heights of a capital
-        constexpr float CLOSE = 0.4f, BESIDE_ALL = 0.1f; // small ones; also to a large one
+        constexpr float MISREAD = 98;                     // per cent
+        constexpr float SMALL = 0.75f, WIDEST = 1.9f;     // heights of a capital
+        constexpr float CLOSE = 0.4f, BESIDE_ALL = 0.15f; // small ones; also to a large one
         const auto is_small = [&](const Piece &piece) { return float(piece.box.height()) < SMALL * capital(); };
+        const auto is_misread = [&](const Piece &piece) { // figures touch nothing
+            return piece.letter == Piece::LOST || line_[piece.letter].character.confidence < MISREAD ||
+                   is_figure(line_[piece.letter]);
+        };
+        const auto is_plain = [&](const Piece &piece) { // as in "15%-os" and "20%."
+            return piece.letter != Piece::LOST && is_any_of(line_[piece.letter], U"-.,") &&
+                   !line_[piece.letter].character.startsWord && !is_misread(piece);
+        };
         const auto belong_together = [&](const Piece &last, const Piece &next) {
+            if (is_plain(last) || is_plain(next))
+                return false;
             const int small = is_small(last) + is_small(next);
             const float white = float(next.box.left - last.box.right) / capital();
-            return white <= (small == 2 ? CLOSE : small == 1 ? BESIDE_ALL : 0);
+            return small > 0 ? white <= (small == 2 ? CLOSE : BESIDE_ALL)
+                             : white <= 0 && (is_misread(last) || is_misread(next));
         };
         size_t count = 1, most = pieces[0].isDoubtful;
         for (; count < std::min(pieces.size(), MOST) && belong_together(pieces[count - 1], pieces[count]) &&
@@ -201,37 +221,51 @@ private:
     // 0 where there is none.
     char32_t sign_in(std::span<const Piece> pieces) const
     {
-        constexpr float LIKELIER = 30, LIKELIER_THAN_SURE = 100; // times
-        constexpr float HIGHEST = 1.5f;                          // heights of a capital
+        constexpr float LIKELIER = 30, LIKELIER_THAN_LETTER = 100, FEWER_FOR_SIGNS = 10; // times
+        constexpr float ABOVE = 1.3f, BELOW = 0.45f; // heights of a capital: the line
         Box box;
         for (const Piece &piece : pieces)
             box.add(piece.box);
-        if (float(box.height()) > HIGHEST * capital())
+        const float baseline = measures_.baseline_at(box);
+        if (float(box.top) < baseline - ABOVE * capital() || float(box.bottom) > baseline + BELOW * capital())
             return 0;
-        const std::vector<float> seen = see_sign(page_, shades_, {box, measures_.baseline_at(box), capital()});
+        const std::vector<float> seen = see_sign(page_, shades_, {box, baseline, capital()});
         const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
-        if (best == EVERYDAY_SIGNS.size() ||
-            (WITHIN_WORDS.find(EVERYDAY_SIGNS[best]) == WITHIN_WORDS.npos && stands_between_letters(pieces)))
+        if (best == EVERYDAY_SIGNS.size() || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
             return 0;
         float other = seen.back();
         if (const size_t read = EVERYDAY_SIGNS.find(code_of(pieces)); read < EVERYDAY_SIGNS.size() && read != best)
-            other = std::max(other, seen[read]);
-        if (seen[best] < (std::ranges::any_of(
-                              pieces, [&](const Piece &piece) { return is_sure(piece); })
-                              ? LIKELIER_THAN_SURE
-                              : LIKELIER) *
-                             other)
+            other = std::max(other, seen[read] / FEWER_FOR_SIGNS);
+        const bool wasLetter = pieces.front().letter != pieces.back().letter ||
+                               std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); });
+        if (seen[best] < (wasLetter ? LIKELIER_THAN_LETTER : LIKELIER) * other)
             return 0;
-        return EVERYDAY_SIGNS[best];
+        const char32_t sign = EVERYDAY_SIGNS[best];
+        return sign == U'\u00B0' || sign == U'\u00BA' ? ring_behind(pieces.front().letter) : sign;
     }
 
-    bool stands_between_letters(std::span<const Piece> pieces) const
+    // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
+    bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
     {
-        const auto is_letter = [&](size_t i) { return ChrIsAlpha(U2I(char16_t(line_[i].character.code))); };
+        constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-";
+        const auto is_letter = [](const PlacedLetter &l) { return ChrIsAlpha(U2I(char16_t(l.character.code))); };
+        if (sign == U'\u201E') {
+            const auto next =
+                std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
+            return next != line_.end() && is_letter(*next);
+        }
         const size_t first = pieces.front().letter, last = pieces.back().letter;
-        return first != Piece::LOST && last != Piece::LOST && first > 0 && last + 1 < line_.size() &&
-               !line_[first].character.startsWord && !line_[last + 1].character.startsWord && is_letter(first - 1) &&
-               is_letter(last + 1);
+        const bool isWithin = first != Piece::LOST && last != Piece::LOST && first > 0 && last + 1 < line_.size() &&
+                              !line_[first].character.startsWord && !line_[last + 1].character.startsWord;
+        return !isWithin || !is_letter(line_[first - 1]) || !is_letter(line_[last + 1]) ||
+               WITHIN_WORDS.find(sign) != WITHIN_WORDS.npos;
+    }
+
+    // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
+    char32_t ring_behind(size_t letter) const
+    {
+        const bool isDegree = letter != Piece::LOST && letter > 0 && is_figure(line_[letter - 1]);
+        return isDegree ? U'\u00B0' : U'\u00BA';
     }
 
     // What was read there; 0 for nothing or several.
@@ -241,36 +275,12 @@ private:
         return letter == Piece::LOST || pieces.back().letter != letter ? 0 : line_[letter].character.code;
     }
 
-    bool is_sure(const Piece &piece) const
+    // Lost ink may be a speck.
+    bool is_sure_letter(const Piece &piece) const
     {
         constexpr float SURE = 95; // per cent
-        return piece.letter == Piece::LOST || line_[piece.letter].character.confidence > SURE;
-    }
-
-    // Where a model does not know a sign, it also overlooks the point beside it, or reads one letter for both.
-    std::vector<FoundSign> with_neighbours(std::span<const Piece> pieces, const std::vector<FoundSign> &found) const
-    {
-        std::vector<FoundSign> all;
-        const Piece *free = pieces.data(); // behind the last sign
-        const auto add = [&](const Piece *piece, size_t letter) {
-            if (piece < free || piece == pieces.data() + pieces.size() ||
-                (piece->letter != Piece::LOST && piece->letter != letter))
-                return;
-            if (const char32_t code = sign_in({piece, 1})) {
-                all.push_back({{piece, 1}, code});
-                free = piece + 1;
-            }
-        };
-        for (size_t i = 0; i < found.size(); ++i) {
-            const std::span<const Piece> own = found[i].pieces;
-            if (own.data() > pieces.data())
-                add(own.data() - 1, own.front().letter);
-            all.push_back(found[i]);
-            free = own.data() + own.size();
-            if (i + 1 == found.size() || found[i + 1].pieces.data() > free)
-                add(free, own.back().letter);
-        }
-        return all;
+        return piece.letter == Piece::LOST || (line_[piece.letter].character.confidence > SURE &&
+                                               ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code))));
     }
 
     const std::vector<PlacedLetter> &line_;
@@ -280,56 +290,140 @@ private:
     const LineOfLetters measures_;
 };
 
-void take_from(std::vector<PlacedLetter> &line, size_t place, const Box &sign)
+PlacedLetter letter_of(const FoundSign &found, const std::vector<PlacedLetter> &line)
 {
-    PlacedLetter rest{line[place].character, {}, {}};
-    for (const Run &run : line[place].ink)
-        if (common(sign, {run.left, run.y, run.right, run.y + 1}).empty())
-            rest.take(run);
-    if (rest.ink.empty())
-        line.erase(line.begin() + long(place));
-    else
-        line[place] = std::move(rest);
-}
-
-void put(const FoundSign &found, float capital, std::vector<PlacedLetter> &line)
-{
-    constexpr float SPACE = 0.25f, SURE = 99.6f; // heights of a capital; per cent
+    constexpr float SURE = 99.6f; // per cent
     PlacedLetter sign{};
     for (const Piece &piece : found.pieces)
         for (const Run &run : piece.ink.empty() ? line[piece.letter].ink : piece.ink)
             sign.take(run);
     sign.character = {found.code, sign.box, SURE, false};
-    const auto next = [&] {
-        return std::ranges::find_if(line, [&](const PlacedLetter &l) { return l.box.left >= sign.box.left; });
-    };
-    if (const size_t letter = found.pieces.front().letter; letter == Piece::LOST) {
-        const auto place = next();
-        sign.character.startsWord = place == line.begin() || float(gap(*(place - 1), sign)) > SPACE * capital;
-        if (place != line.end())
-            place->character.startsWord = float(gap(sign, *place)) > SPACE * capital;
-    } else if (line[letter].box.left >= sign.box.left) {
-        std::swap(sign.character.startsWord, line[letter].character.startsWord);
+    return sign;
+}
+
+void take_from(std::vector<PlacedLetter> &line, const PlacedLetter &sign)
+{
+    for (size_t i = line.size(); i-- > 0;) {
+        if (common(line[i].box, sign.box).empty())
+            continue;
+        PlacedLetter rest{line[i].character, {}, {}};
+        for (const Run &run : line[i].ink)
+            if (common(sign.box, {run.left, run.y, run.right, run.y + 1}).empty())
+                rest.take(run);
+        if (!rest.ink.empty()) {
+            line[i] = std::move(rest);
+            continue;
+        }
+        if (i + 1 < line.size())
+            line[i + 1].character.startsWord |= line[i].character.startsWord;
+        line.erase(line.begin() + long(i));
     }
-    for (size_t i = found.pieces.size(); i-- > 0;)
-        if (const size_t letter = found.pieces[i].letter;
-            letter != Piece::LOST && (i == 0 || found.pieces[i - 1].letter != letter))
-            take_from(line, letter, sign.box);
-    line.insert(next(), std::move(sign));
+}
+
+// ---- The letters beside them ----
+
+using Letters = std::span<const PlacedLetter>;
+
+float least_confidence(Letters word)
+{
+    return std::ranges::min(word, {}, [](const PlacedLetter &l) { return l.character.confidence; })
+        .character.confidence;
+}
+
+int64_t ink_of(Letters word)
+{
+    int64_t ink = 0;
+    for (const PlacedLetter &letter : word)
+        for (const Run &run : letter.ink)
+            ink += run.right - run.left;
+    return ink;
+}
+
+// Also when no ink got lost this time. `isAstray`: letters of the old one may have the ink of their neighbours.
+bool is_better(Letters word, Letters old, bool isAstray)
+{
+    constexpr float SURER = 0.5f, AS_SURE = -0.3f; // per cent
+    return old.empty() || 10 * ink_of(word) > 11 * ink_of(old) ||
+           (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
+}
+
+// Of each word, or what only one of the two parted, the better reading.
+std::vector<PlacedLetter> better_words(Letters line, Letters old, bool isAstray)
+{
+    std::vector<PlacedLetter> best;
+    while (!line.empty() || !old.empty()) {
+        size_t count = 0, oldCount = 0;
+        const auto right = [&] {
+            return std::max(count ? line[count - 1].box.right : 0, oldCount ? old[oldCount - 1].box.right : 0);
+        };
+        const auto goes_on = [&](Letters letters, size_t at) {
+            return at < letters.size() && (!letters[at].character.startsWord || letters[at].box.left < right());
+        };
+        const bool isFirst = !line.empty() && (old.empty() || line[0].box.left <= old[0].box.left);
+        (isFirst ? count : oldCount) = 1;
+        while (goes_on(line, count) || goes_on(old, oldCount))
+            ++(goes_on(line, count) ? count : oldCount);
+        const Letters word = line.first(count), oldWord = old.first(oldCount);
+        const Letters better = is_better(word, oldWord, isAstray) ? word : oldWord;
+        best.insert(best.end(), better.begin(), better.end());
+        line = line.subspan(count);
+        old = old.subspan(oldCount);
+    }
+    return best;
+}
+
+// Where a model does not know a sign, it also errs in the letters beside it, and sees them better alone.
+void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::vector<uint32_t> blobs,
+                  const ReadRest &read, bool isAstray, std::vector<PlacedLetter> &line)
+{
+    int64_t gone = 0; // ink
+    std::erase_if(blobs, [&](uint32_t index) {
+        const Blob &blob = ink.blobs[index];
+        const bool isSign =
+            std::ranges::any_of(signs, [&](const PlacedLetter &sign) { return has(sign, blob, ink.runs_of(blob)); });
+        gone += isSign ? blob.area : 0;
+        return isSign;
+    });
+    const bool touchOthers = gone != ink_of(signs);
+    if (read && !blobs.empty() && !touchOthers)
+        line = better_words(read(blobs), line, isAstray);
+}
+
+void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 0.25f; // heights of a capital
+    const auto next =
+        std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
+    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > SPACE * capital;
+    if (next != line.end())
+        next->character.startsWord = float(gap(sign, *next)) > SPACE * capital;
+    line.insert(next, std::move(sign));
 }
 
 } // namespace
 
 void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                        const Bitmap &page, const Shades &shades, const KnowsSign &knows)
+                        const Bitmap &page, const Shades &shades, const KnowsSign &knows, const ReadRest &read)
 {
     const SignFinder finder(line, page, shades, knows);
-    if (finder.capital() == 0)
+    const float capital = finder.capital();
+    if (capital == 0)
         return;
     const std::vector<Piece> pieces = pieces_of(line, ink, blobs);
-    const std::vector<FoundSign> found = finder.find(pieces);
-    for (size_t i = found.size(); i-- > 0;) // so that the places of the letters before it stay
-        put(found[i], finder.capital(), line);
+    std::vector<PlacedLetter> signs;
+    bool areAstray = false; // letters that were not read for a sign alone
+    for (const FoundSign &found : finder.find(pieces)) {
+        signs.push_back(letter_of(found, line));
+        const size_t letter = found.pieces.front().letter;
+        areAstray |= letter == Piece::LOST || line[letter].box != signs.back().box;
+    }
+    if (signs.empty())
+        return;
+    for (const PlacedLetter &sign : signs)
+        take_from(line, sign);
+    read_without(signs, ink, blobs, read, areAstray, line);
+    for (PlacedLetter &sign : signs)
+        put(std::move(sign), capital, line);
 }
 
 } // namespace reading
