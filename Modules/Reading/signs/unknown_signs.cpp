@@ -73,16 +73,29 @@ struct Piece {
     }
 };
 
-// Where most signs stand: a letter beside a number, as in "5 \u00B5g", and a figure alone, as the first in "\u00A7 14". The
-// models see no space beside a sign that they don't know.
+// Where most signs stand: a letter beside a number, as in "5 \u00B5g", and a figure alone, as the first in "\u00A7 14", or one that
+// touches another, as the last in "2796" for 27%. The models see no space beside a sign that they don't know.
 bool stands_at_number(const std::vector<PlacedLetter> &line, size_t i)
 {
     constexpr float SPACE = 0.22f; // heights of the figure
+    const bool isBehind = i > 0 && is_figure(line[i - 1]), isBefore = i + 1 < line.size() && is_figure(line[i + 1]);
     if (!is_figure(line[i]))
-        return (i > 0 && is_figure(line[i - 1])) || (i + 1 < line.size() && is_figure(line[i + 1]));
+        return isBehind || isBefore;
     const float space = SPACE * float(line[i].box.height());
-    return (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
-           (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
+    const bool isAlone = (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
+                         (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
+    return isAlone || (isBehind && gap(line[i - 1], line[i]) <= 0) || (isBefore && gap(line[i], line[i + 1]) <= 0);
+}
+
+// A small letter between two others: what stands there instead, as in "info@", is higher or lower.
+bool is_plain_letter(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SURE = 95; // per cent
+    constexpr std::u32string_view PLAIN = U"acemnorsuvwxz";
+    const auto is_letter = [&](size_t at) { return ChrIsAlpha(U2I(char16_t(line[at].character.code))); };
+    return is_any_of(line[i], PLAIN) && line[i].character.confidence > SURE && !line[i].character.startsWord && i > 0 &&
+           i + 1 < line.size() && !line[i + 1].character.startsWord && is_letter(i - 1) && is_letter(i + 1) &&
+           line[i].box.height() <= line[i - 1].box.height() + 1 && line[i].box.height() <= line[i + 1].box.height() + 1;
 }
 
 // A model is as sure of most letters as it can be; less so of those in words that no list has. It takes rare signs for others
@@ -92,18 +105,22 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
     constexpr float SURE = 99.3f, SURE_OF_UNKNOWN = 98.7f; // per cent
     const Character &character = line[i].character;
     if (ChrIsAlNum(U2I(char16_t(character.code))))
-        return character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i);
+        return !is_plain_letter(line, i) &&
+               (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i));
     const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
     return !isCommon || character.confidence < SURE_OF_UNKNOWN;
 }
 
+// The mark of a \u010F stands beside its letter and belongs to it.
 void part(const PlacedLetter &letter, size_t place, std::vector<Piece> &pieces)
 {
+    const char32_t code = letter.character.code;
+    const bool hasAccent = code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
     std::vector<Run> runs = letter.ink;
     std::ranges::sort(runs, {}, &Run::left);
     int right = INT_MIN;
     for (const Run &run : runs) {
-        if (run.left > right)
+        if (right == INT_MIN || (run.left > right && !hasAccent))
             pieces.push_back({place, true});
         pieces.back().take({&run, 1});
         right = std::max(right, run.right);
@@ -189,25 +206,16 @@ private:
     size_t most_of_one_sign(std::span<const Piece> pieces) const
     {
         constexpr size_t MOST = 5;
-        constexpr float MISREAD = 98;                     // per cent
         constexpr float SMALL = 0.75f, WIDEST = 1.9f;     // heights of a capital
         constexpr float CLOSE = 0.4f, BESIDE_ALL = 0.15f; // small ones; also to a large one
         const auto is_small = [&](const Piece &piece) { return float(piece.box.height()) < SMALL * capital(); };
-        const auto is_misread = [&](const Piece &piece) { // figures touch nothing
-            return piece.letter == Piece::LOST || line_[piece.letter].character.confidence < MISREAD ||
-                   is_figure(line_[piece.letter]);
-        };
-        const auto is_plain = [&](const Piece &piece) { // as in "15%-os" and "20%."
-            return piece.letter != Piece::LOST && is_any_of(line_[piece.letter], U"-.,") &&
-                   !line_[piece.letter].character.startsWord && !is_misread(piece);
-        };
         const auto belong_together = [&](const Piece &last, const Piece &next) {
-            if (is_plain(last) || is_plain(next))
-                return false;
             const int small = is_small(last) + is_small(next);
             const float white = float(next.box.left - last.box.right) / capital();
-            return small > 0 ? white <= (small == 2 ? CLOSE : BESIDE_ALL)
-                             : white <= 0 && (is_misread(last) || is_misread(next));
+            return may_be_part(last) && may_be_part(next) &&
+                   white <= (small == 2   ? CLOSE
+                             : small == 1 ? BESIDE_ALL
+                                          : 0);
         };
         size_t count = 1, most = pieces[0].isDoubtful;
         for (; count < std::min(pieces.size(), MOST) && belong_together(pieces[count - 1], pieces[count]) &&
@@ -216,6 +224,25 @@ private:
             if (most > 0 || pieces[count].isDoubtful)
                 most = count + 1;
         return most;
+    }
+
+    // Of a sign. No sure letter is, unless it is too wide or too small or belongs to the unit behind a number, nor the hyphen of
+    // "15%-os" or the stop of "20%.".
+    bool may_be_part(const Piece &piece) const
+    {
+        constexpr float MISREAD = 95, LEAST = 0.64f; // per cent; heights of a capital
+        if (piece.letter == Piece::LOST || line_[piece.letter].character.confidence < MISREAD)
+            return true;
+        const PlacedLetter &letter = line_[piece.letter];
+        const auto is_behind = [&](size_t count, const auto &is) {
+            return piece.letter >= count && is(line_[piece.letter - count]);
+        };
+        const auto is_number = [](const PlacedLetter &other) { return is_figure(other); };
+        if (ChrIsAlpha(U2I(char16_t(letter.character.code))))
+            return float(piece.box.width()) > capital() || float(piece.box.height()) < LEAST * capital() ||
+                   is_behind(1, is_number) || is_behind(2, is_number);
+        return letter.character.startsWord || !is_any_of(letter, U"-.,") ||
+               is_behind(1, [](const PlacedLetter &other) { return is_any_of(other, U","); });
     }
 
     // 0 where there is none.
@@ -236,12 +263,13 @@ private:
         float other = seen.back();
         if (const size_t read = EVERYDAY_SIGNS.find(code_of(pieces)); read < EVERYDAY_SIGNS.size() && read != best)
             other = std::max(other, seen[read] / FEWER_FOR_SIGNS);
-        const bool wasLetter = pieces.front().letter != pieces.back().letter ||
-                               std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); });
+        const bool wasLetter = !are_touching_figures(pieces) &&
+                               (pieces.front().letter != pieces.back().letter ||
+                                std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
         if (seen[best] < (wasLetter ? LIKELIER_THAN_LETTER : LIKELIER) * other)
             return 0;
         const char32_t sign = EVERYDAY_SIGNS[best];
-        return sign == U'\u00B0' || sign == U'\u00BA' ? ring_behind(pieces.front().letter) : sign;
+        return sign == U'\u00B0' || sign == U'\u00BA' ? ring_in(pieces) : sign;
     }
 
     // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
@@ -262,10 +290,13 @@ private:
     }
 
     // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
-    char32_t ring_behind(size_t letter) const
+    char32_t ring_in(std::span<const Piece> pieces) const
     {
-        const bool isDegree = letter != Piece::LOST && letter > 0 && is_figure(line_[letter - 1]);
-        return isDegree ? U'\u00B0' : U'\u00BA';
+        const char32_t read = code_of(pieces);
+        const size_t letter = pieces.front().letter;
+        if (letter != Piece::LOST && letter > 0 && (is_figure(line_[letter - 1]) || is_any_of(line_[letter - 1], U".")))
+            return is_figure(line_[letter - 1]) ? U'\u00B0' : U'\u00BA';
+        return read == U'\u00B0' ? read : U'\u00BA';
     }
 
     // What was read there; 0 for nothing or several.
@@ -273,6 +304,14 @@ private:
     {
         const size_t letter = pieces.front().letter;
         return letter == Piece::LOST || pieces.back().letter != letter ? 0 : line_[letter].character.code;
+    }
+
+    // As "96" for a per cent sign: true ones stand apart.
+    bool are_touching_figures(std::span<const Piece> pieces) const
+    {
+        return pieces.front().letter != pieces.back().letter && std::ranges::all_of(pieces, [&](const Piece &piece) {
+                   return piece.letter != Piece::LOST && is_figure(line_[piece.letter]);
+               });
     }
 
     // Lost ink may be a speck.
@@ -348,7 +387,8 @@ bool is_better(Letters word, Letters old, bool isAstray)
 }
 
 // Of each word, or what only one of the two parted, the better reading.
-std::vector<PlacedLetter> better_words(Letters line, Letters old, bool isAstray)
+std::vector<PlacedLetter> better_words(Letters line, Letters old, const std::function<bool(Letters)> &mayBeBetter,
+                                       bool isAstray)
 {
     std::vector<PlacedLetter> best;
     while (!line.empty() || !old.empty()) {
@@ -364,7 +404,8 @@ std::vector<PlacedLetter> better_words(Letters line, Letters old, bool isAstray)
         while (goes_on(line, count) || goes_on(old, oldCount))
             ++(goes_on(line, count) ? count : oldCount);
         const Letters word = line.first(count), oldWord = old.first(oldCount);
-        const Letters better = is_better(word, oldWord, isAstray) ? word : oldWord;
+        const bool isBetter = (mayBeBetter(word) || mayBeBetter(oldWord)) && is_better(word, oldWord, isAstray);
+        const Letters better = isBetter ? word : oldWord;
         best.insert(best.end(), better.begin(), better.end());
         line = line.subspan(count);
         old = old.subspan(oldCount);
@@ -374,9 +415,10 @@ std::vector<PlacedLetter> better_words(Letters line, Letters old, bool isAstray)
 
 // Where a model does not know a sign, it also errs in the letters beside it, and sees them better alone.
 void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::vector<uint32_t> blobs,
-                  const ReadRest &read, bool isAstray, std::vector<PlacedLetter> &line)
+                  const ReadRest &read, float capital, bool isAstray, std::vector<PlacedLetter> &line)
 {
-    int64_t gone = 0; // ink
+    constexpr float BESIDE = 0.6f; // heights of a capital
+    int64_t gone = 0;              // ink
     std::erase_if(blobs, [&](uint32_t index) {
         const Blob &blob = ink.blobs[index];
         const bool isSign =
@@ -386,7 +428,16 @@ void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::v
     });
     const bool touchOthers = gone != ink_of(signs);
     if (read && !blobs.empty() && !touchOthers)
-        line = better_words(read(blobs), line, isAstray);
+        line = better_words(
+            read(blobs), line,
+            [&](Letters word) {
+                return !word.empty() && std::ranges::any_of(signs, [&](const PlacedLetter &sign) {
+                    const int white =
+                        -overlap(word.front().box.left, word.back().box.right, sign.box.left, sign.box.right);
+                    return float(white) < BESIDE * capital;
+                });
+            },
+            isAstray);
 }
 
 void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
@@ -415,13 +466,13 @@ void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const s
     for (const FoundSign &found : finder.find(pieces)) {
         signs.push_back(letter_of(found, line));
         const size_t letter = found.pieces.front().letter;
-        areAstray |= letter == Piece::LOST || line[letter].box != signs.back().box;
+        areAstray |= letter == Piece::LOST || common(line[letter].box, signs.back().box) != line[letter].box;
     }
     if (signs.empty())
         return;
     for (const PlacedLetter &sign : signs)
         take_from(line, sign);
-    read_without(signs, ink, blobs, read, areAstray, line);
+    read_without(signs, ink, blobs, read, capital, areAstray, line);
     for (PlacedLetter &sign : signs)
         put(std::move(sign), capital, line);
 }
