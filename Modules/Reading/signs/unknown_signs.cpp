@@ -193,7 +193,8 @@ public:
         for (size_t first = 0; first < pieces.size(); ++first)
             for (size_t count = most_of_one_sign(pieces.subspan(first)); count > 0; --count)
                 if (const char32_t code = sign_in(pieces.subspan(first, count))) {
-                    if (!knows_(code) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos)
+                    if (!knows_(code) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos &&
+                        !is_straight_mark(pieces.subspan(first, count), code))
                         found.push_back({pieces.subspan(first, count), code});
                     first += count - 1;
                     break;
@@ -297,6 +298,14 @@ private:
         if (letter != Piece::LOST && letter > 0 && (is_figure(line_[letter - 1]) || is_any_of(line_[letter - 1], U".")))
             return is_figure(line_[letter - 1]) ? U'\u00B0' : U'\u00BA';
         return read == U'\u00B0' ? read : U'\u00BA';
+    }
+
+    // A model that has learnt curly marks as well tells straight ones rightly.
+    bool is_straight_mark(std::span<const Piece> pieces, char32_t code) const
+    {
+        const char32_t read = code_of(pieces);
+        return is_quotation_mark(code) &&
+               ((read == U'"' && (knows_(U'\u201C') || knows_(U'\u201D'))) || (read == U'\'' && knows_(read)));
     }
 
     // What was read there; 0 for nothing or several.
