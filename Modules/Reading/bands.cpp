@@ -114,6 +114,22 @@ std::vector<PlacedLetter> read_part(Reader &reader, const Text &zone, const Box 
     return read_alone(reader, picture, part, blobs, mode, stop);
 }
 
+// A line without some of its ink. The lines around it tell how high its capitals are.
+std::vector<PlacedLetter> read_rest(Reader &reader, const Text &zone, std::span<const TextLine> found,
+                                    const std::vector<uint32_t> &blobs, const LetterWidths &widths,
+                                    const ReadingMode &mode, const StopTest &stop)
+{
+    std::vector<TextLine> lines(found.begin(), found.end());
+    lines.push_back({blobs, {}, {}});
+    Picture picture = draw(zone, blobs);
+    picture.set_line(measure_lines(zone.ink, lines).back());
+    std::vector<CharacterLine> read = reader.read(picture, mode, stop);
+    if (read.size() != 1)
+        return {};
+    use_known_letters(read.front(), mode.languages);
+    return place_letters(read.front(), zone.ink, blobs, widths);
+}
+
 } // namespace
 
 std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &band, const ReadingMode &mode,
@@ -141,6 +157,7 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
     for (size_t i = 0; i < lines.size(); ++i) {
         std::vector<PlacedLetter> &letters = placed[i];
         std::vector<uint32_t> &blobs = shares[i];
+        const bool hasOneSize = i + 1 == lines.size() || !goOn[i + 1];
         for (; i + 1 < lines.size() && goOn[i + 1]; ++i) { // each size was placed by itself
             std::ranges::move(placed[i + 1], std::back_inserter(letters));
             blobs.insert(blobs.end(), shares[i + 1].begin(), shares[i + 1].end());
@@ -156,7 +173,13 @@ std::vector<ReadLine> read_band(Reader &reader, const Text &zone, const Band &ba
                       mode.allowed,
                       [&](const Box &box) { return read_whole(reader, zone, box, figures, stop); },
                       [&](const Box &box) { return read_part(reader, zone, box, figures, stop); },
-                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); }};
+                      [&](const Box &box) { return read_whole(reader, zone, box, mode, stop); },
+                      [&](char32_t character) { return reader.knows(character); },
+                      {}};
+        if (manner.linesAlone && hasOneSize)
+            read.read_rest = [&](const std::vector<uint32_t> &rest) {
+                return read_rest(reader, zone, found, rest, widths, mode, stop);
+            };
         correct_line(read);
         ReadLine line;
         for (const PlacedLetter &letter : letters)

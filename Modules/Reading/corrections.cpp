@@ -40,11 +40,6 @@ bool has_no_thin_spaces(const LineRead &line)
         WITH_THEM, [&](std::string_view language) { return line.languages.find(language) != line.languages.npos; });
 }
 
-bool lacks_rings(const LineRead &line)
-{
-    return all_letters(line) && line.languages.find("spa") != line.languages.npos;
-}
-
 // A correction is known by the name of its function.
 constexpr std::string_view name_of(std::string_view call) { return call.substr(0, call.find('(')); }
 
@@ -57,6 +52,7 @@ struct LineCorrection {
 
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
+    {all_letters, ON_LINE(read_unknown_signs(l.letters, l.ink, l.blobs, l.page, l.shades, l.knows, l.read_rest))},
     {all_but_signs, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
     {all_but_signs, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},
@@ -73,16 +69,13 @@ constexpr LineCorrection OF_A_LINE[] = {
     {takes<U'\u2022'>, ON_LINE(mark_bullets(l.letters))},
     {takes<U'-'>, ON_LINE(read_flat_bars_as_dashes(l.letters))},
     {always, ON_LINE(join_quotation_marks(l.letters))},
-    {takes<U'\u201E'>, ON_LINE(read_low_quotation_marks(l.letters))},
     {takes<U'.'>, ON_LINE(read_short_hyphens_as_points(l.letters))},
     {takes<U'^'>, ON_LINE(read_carets(l.letters))},
     {takes<U'c'>, ON_LINE(read_open_letters(l.letters))},
     {takes<U'\u00A3'>, ON_LINE(read_pounds(l.letters))},
     {takes<U'$'>, ON_LINE(read_dollars(l.letters))},
-    {takes<U'\u00A7'>, ON_LINE(read_paragraph_signs(l.letters))},
     {takes<U'S', U'5'>, ON_LINE(read_false_paragraph_signs(l.letters))},
     {takes<U'\u2013'>, ON_LINE(tell_dashes(l.letters))},
-    {takes<U'\u00B1'>, ON_LINE(mark_plus_minus(l.letters))},
     {takes<U'\u00D7'>, ON_LINE(read_times(l.letters))},
     {takes<U'l'>, ON_LINE(read_even_strokes(l.letters))},
     {takes<U'l'>, ON_LINE(read_litres(l.letters))},
@@ -103,8 +96,6 @@ constexpr LineCorrection OF_A_LINE[] = {
     {always, ON_LINE(doubt_signs_without_ring(l.letters))},
     {all_letters, ON_LINE(read_lowered_figures(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_letters, ON_LINE(read_raised_marks(l.letters, l.read_figures))},
-    {lacks_rings, ON_LINE(read_ordinal_signs(l.letters))},
-    {lacks_rings, ON_LINE(read_degrees(l.letters))},
     {all_letters, ON_LINE(read_raised_endings(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_raised_cents(l.letters, l.ink, l.blobs, l.read_letters))},
     {all_letters, ON_LINE(read_exponents(l.letters, l.ink, l.blobs, l.read_figures))},

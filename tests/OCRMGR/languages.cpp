@@ -59,6 +59,12 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SPANISH}, // nor a degree
          URW + "NimbusRoman-Regular.otf",
          U"Conservar entre 5 °C y 25 °C. Girar 45° y leer la nota 3*."},
+        {{LANG_SPANISH}, // nor the signs of addresses and trade marks
+         URW + "NimbusSans-Regular.otf",
+         U"Escriba a info@ortega.com o a Ortega & Hijos, nota † del año."},
+        {{LANG_HUNGARIAN}, // whose model lacks even more
+         URW + "NimbusRoman-Regular.otf",
+         U"Kérjük, írjon: info@szalon.hu. Itt 20 °C van, a = 5 és 12 µg."},
         {{LANG_SWEDISH}, // nor a space before a single figure
          URW + "NimbusRoman-Bold.otf",
          U"§ 1"},

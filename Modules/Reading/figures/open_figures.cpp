@@ -52,8 +52,9 @@ std::optional<size_t> told_by(const Bitmap &white)
 std::optional<size_t> open_figure(const PageToRead &page, const Box &figure)
 {
     constexpr int WIDEST = 85; // hundredths of the height; wider ones are two figures
-    return 100 * figure.width() > WIDEST * figure.height() ? std::nullopt
-                                                           : told_by(white_inside(PageShades(page, figure), figure));
+    return 100 * figure.width() > WIDEST * figure.height()
+               ? std::nullopt
+               : told_by(white_inside(PageShades(page.bits, page.shades, figure), figure));
 }
 
 } // namespace reading

@@ -3,7 +3,8 @@
 
 #include <optional>
 
-#include "figures/page_shades.h"
+#include "print/zones.h"
+#include "shapes/page_shades.h"
 
 namespace reading {
 

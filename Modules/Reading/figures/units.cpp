@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <optional>
 #include <string_view>
 
 #include "figures/figures.h"
@@ -14,49 +13,6 @@ namespace {
 bool ends_number(const PlacedLetter &letter)
 {
     return is_any_of(letter, U"0123456789%\u00B9\u00B2\u00B3\u00BC\u00BD\u00BE");
-}
-
-// Open above, where a "p" has its bowl, and with a foot that neither an "a" nor a "u" has. The bowl of a pale "p" may be open, too,
-// but it is round below, where both strokes stand on the line here.
-bool is_micro(const PlacedLetter &letter, const PlacedLetter &next)
-{
-    constexpr float FOOT = 0.15f, OPEN = 0.5f, LINE = 0.92f; // heights of the next letter
-    constexpr float TAIL = 0.34f;                            // of its height
-    constexpr float MIDDLE[] = {0.4f, 0.5f, 0.6f};           // of its width
-    constexpr float RIGHT = 0.8f;                            // of its width: the second stroke's edge
-    // Without the tail of a "g", as both hang below the line there.
-    const float height = float(next.box.height()) * (is_any_of(next, U"g") ? 1 - TAIL : 1);
-    const float width = float(letter.box.width());
-    const auto column = [&](float share) { return letter.box.left + int(share * width); };
-    const auto is_open = [&](float share) {
-        return std::ranges::none_of(letter.ink, [&](const Run &run) {
-            return run.left <= column(share) && column(share) < run.right &&
-                   float(run.y - next.box.top) <= OPEN * height;
-        });
-    };
-    const int line = next.box.top + int(LINE * height);
-    const bool stands =
-        std::ranges::any_of(letter.ink, [&](const Run &run) { return run.y == line && run.right > column(RIGHT); });
-    return float(letter.box.bottom - next.box.top) > (1 + FOOT) * height && stands &&
-           std::ranges::any_of(MIDDLE, is_open);
-}
-
-// An arch on two feet: open below, where a zero, an O and a Q are round.
-bool is_ohm(const PlacedLetter &letter)
-{
-    constexpr int READABLE = 14;                                           // pixels
-    constexpr float ARCH = 0.3f, FOOT = 0.96f, BROAD = 0.85f, GAP = 0.06f; // of its height; of its width
-    if (letter.box.height() < READABLE)
-        return false;
-    const std::vector<InkRow> rows = rows_of(letter);
-    const int middle = (letter.box.left + letter.box.right) / 2;
-    const bool isOpen = std::ranges::none_of(letter.ink, [&](const Run &run) {
-        return run.left <= middle &&
-               middle<run.right &&float(run.y - letter.box.top)> ARCH * float(letter.box.height());
-    });
-    const InkRow &foot = row_at(rows, FOOT);
-    const float width = float(letter.box.width());
-    return isOpen && float(foot.width()) > BROAD * width && float(foot.width() - foot.ink) > GAP * width;
 }
 
 // As a z has, and no 2.
@@ -87,12 +43,10 @@ public:
                 read_pounds_and_ounces(i);
                 read_pieces(i);
                 read_gram(i);
-                read_ohm(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
                 read_litre(i);
             }
             read_one(i);
-            read_micro(i);
         }
     }
 
@@ -224,83 +178,11 @@ private:
             line_[i + 1].character.code = U'c';
     }
 
-    // The ink of a place that was cut into two letters; none where white stands between them.
-    std::optional<PlacedLetter> whole_of(size_t i) const
-    {
-        if (i + 1 >= line_.size() || begins_word(i + 1) || line_[i].box.right != line_[i + 1].box.left)
-            return std::nullopt;
-        PlacedLetter whole = line_[i];
-        for (const Run &run : line_[i + 1].ink)
-            whole.take(run);
-        return whole;
-    }
-
-    void join(size_t i, PlacedLetter whole)
-    {
-        line_[i] = std::move(whole);
-        line_.erase(line_.begin() + long(i) + 1);
-    }
-
     bool is_unit(size_t i) const
     {
         constexpr std::u32string_view UNITS[] = {U"m", U"A", U"V", U"W", U"F", U"g",   U"l",  U"L",
                                                  U"s", U"N", U"J", U"H", U"S", U"mol", U"Pa", U"Sv"};
         return i < line_.size() && std::ranges::find(UNITS, latin_from(i)) != std::end(UNITS);
-    }
-
-    // "5 \u00B5m", and "\u00B5mol/l" also without a number before it.
-    void read_micro(size_t i)
-    {
-        const bool isBehindNumber = i > 0 && ends_number(line_[i - 1]);
-        const auto is_part = [&] {
-            size_t end = i + 1;
-            while (end < line_.size() && !begins_word(end) && is_latin(line_[end].character.code))
-                ++end;
-            return end < line_.size() && is_any_of(line_[end], U"/") &&
-                   (begins_word(i) || is_any_of(line_[i - 1], U"("));
-        };
-        if (!is_latin(line_[i].character.code) || !(isBehindNumber || is_part()))
-            return;
-        if (is_unit(i))
-            part_micro(i);
-        else if (is_unit(i + 1) && !begins_word(i + 1) && is_micro(line_[i], line_[i + 1]))
-            put(line_[i], U'\u00B5');
-        else if (const auto whole = whole_of(i); whole && is_unit(i + 2) && is_micro(*whole, line_[i + 2])) {
-            join(i, *whole);
-            put(line_[i], U'\u00B5');
-        }
-    }
-
-    // The models know no \u00B5, and its ink is given to the unit behind it, which it may touch.
-    void part_micro(size_t i)
-    {
-        constexpr float WIDE = 1.2f;                 // of its height
-        constexpr float FIRST = 0.25f, LAST = 0.55f; // of its width: where the unit may begin
-        const Box &box = line_[i].box;
-        const float width = float(box.width());
-        if (width < WIDE * float(box.height()))
-            return;
-        std::vector<int> ink(size_t(box.width()));
-        for (const Run &run : line_[i].ink)
-            for (int x = run.left; x < run.right; ++x)
-                ++ink[size_t(x - box.left)];
-        const int column =
-            box.left +
-            int(std::min_element(ink.begin() + long(FIRST * width), ink.begin() + long(LAST * width)) - ink.begin());
-        PlacedLetter micro{line_[i].character, {}, {}}, unit = micro;
-        for (const Run &run : line_[i].ink) {
-            if (run.left < column)
-                micro.take({run.y, run.left, std::min(run.right, column)});
-            if (run.right > column)
-                unit.take({run.y, std::max(run.left, column), run.right});
-        }
-        if (micro.ink.empty() || unit.ink.empty() || !is_micro(micro, unit))
-            return;
-        unit.character.startsWord = false;
-        put(micro, U'\u00B5');
-        put(unit, unit.character.code);
-        line_[i] = std::move(unit);
-        line_.insert(line_.begin() + long(i), std::move(micro));
     }
 
     // "mmol/l", "mg/dl" and "10\u2079/l".
@@ -322,22 +204,6 @@ private:
     bool is_apart(size_t i, float space = 0.22f) const // heights of a tall letter
     {
         return float(line_[i].box.left - line_[i - 1].box.right) > space * tall_;
-    }
-
-    // It comes out as one round letter, or as two; as a figure only where it stands apart, as in "5 \u03A9".
-    void read_ohm(size_t i)
-    {
-        constexpr std::u32string_view ROUND = U"0OQC.\u00A9", FIGURES = U"279";
-        const std::optional<PlacedLetter> whole = whole_of(i);
-        if (whole && is_any_of(line_[i], ROUND) && is_any_of(line_[i + 1], ROUND) && ends_word(i + 1) && is_ohm(*whole))
-            join(i, *whole);
-        const bool isFirst = begins_word(i) || is_apart(i), isLast = ends_word(i) || is_apart(i + 1);
-        if (!isLast || !(is_any_of(line_[i], ROUND) || (isFirst && is_any_of(line_[i], FIGURES))) || !is_ohm(line_[i]))
-            return;
-        put(line_[i], U'\u03A9');
-        line_[i].character.startsWord |= isFirst;
-        if (!ends_word(i))
-            line_[i + 1].character.startsWord = true;
     }
 
     std::vector<PlacedLetter> &line_;

@@ -165,27 +165,11 @@ bool has_figure(Word word)
 
 bool has_figures(const std::vector<CharacterLine> &lines) { return std::ranges::any_of(lines, has_figure); }
 
-// Words without the endings that follow a hyphen: "15%-os" is 15% and -os.
-std::vector<Word> stems_and_endings_of(const CharacterLine &line)
-{
-    std::vector<Word> parts;
-    for (Word word : words_of(line)) {
-        size_t ending = 1;
-        while (ending < word.size() && !(word[ending].code == U'-' && ending + 1 < word.size() &&
-                                         ChrIsAlpha(U2I(char16_t(word[ending + 1].code)))))
-            ++ending;
-        parts.push_back(word.first(std::min(ending, word.size())));
-        if (ending < word.size())
-            parts.push_back(word.subspan(ending));
-    }
-    return parts;
-}
-
 // Behind an amount a lone sign, such as "€", belongs to it.
 std::vector<Word> amounts_of(const CharacterLine &line)
 {
     std::vector<Word> amounts;
-    for (Word word : stems_and_endings_of(line))
+    for (Word word : words_of(line))
         if (is_amount(word) && has_figure(word))
             amounts.push_back(word);
         else if (is_amount(word) && !amounts.empty() && amounts.back().data() + amounts.back().size() == word.data())
@@ -194,14 +178,12 @@ std::vector<Word> amounts_of(const CharacterLine &line)
 }
 
 // "2,40 €" for "2 40 ε": whole words, as the two models see the letters in other places.
-void take_amounts(CharacterLine &line, const CharacterLine &other, const std::function<bool(Word)> &isBetter)
+void take_amounts(CharacterLine &line, const CharacterLine &other)
 {
     constexpr long MOST_LETTERS = 1; // that a currency is taken for
     for (Word amount : amounts_of(other)) {
-        if (!isBetter(amount))
-            continue;
         const Box box = box_of(amount);
-        const std::vector<Word> words = stems_and_endings_of(line);
+        const std::vector<Word> words = words_of(line);
         const auto is_inside = [&](Word word) {
             const Box place = box_of(word);
             return 2 * overlap(place.left, place.right, box.left, box.right) > place.width();
@@ -244,6 +226,8 @@ class SeveralLanguages : public Reader {
 public:
     explicit SeveralLanguages(const MakeReader &make) : make_(make) {}
     bool start(const std::string &languages) override;
+    // The first language does: what it lacks is read rightly only where another one was surer.
+    bool knows(char32_t character) const override { return readers_.at(first_)->knows(character); }
     std::vector<CharacterLine> read(const Picture &picture, const ReadingMode &mode, const StopTest &stop) override
     {
         const Picture *const one[] = {&picture};
@@ -254,14 +238,15 @@ public:
 
 private:
     bool add(const std::string &name);
-    // Some models have not learnt the signs that stand at amounts.
+    // The Greek model reads every fifth number wrong, and knows no currency.
     bool needs_help_with_amounts(const std::string &name) const
     {
-        return !readers_.at(name)->knows(U'%') && has_model(FIGURES);
+        return !readers_.at(name)->knows(U'$') && has_model(FIGURES);
     }
 
     const MakeReader make_;
     std::map<std::string, std::unique_ptr<Reader>> readers_; // by language
+    std::string first_;
 };
 
 bool SeveralLanguages::add(const std::string &name)
@@ -280,6 +265,7 @@ bool SeveralLanguages::start(const std::string &languages)
     std::vector<std::string> names = single_models(languages);
     if (!add(names.front()))
         return false;
+    first_ = names.front();
     if (needs_help_with_amounts(names.front()))
         names.emplace_back(FIGURES);
     if (std::all_of(names.begin(), names.end(), [&](const std::string &name) { return readers_.contains(name); }))
@@ -296,13 +282,7 @@ std::vector<std::vector<CharacterLine>> SeveralLanguages::read_all(std::span<con
     if (!start(mode.languages))
         throw NoModel{};
     const std::vector<std::string> names = single_models(mode.languages);
-    const Reader &first = *readers_[names.front()];
     const bool needsHelp = needs_help_with_amounts(names.front());
-    // "27%" came out as 2796. The Greek model reads every fifth number wrong, too.
-    const auto is_better_in_figures = [&](Word amount) {
-        return names.front() == "ell" ||
-               std::ranges::any_of(amount, [&](const Character &c) { return !first.knows(c.code); });
-    };
     ReadingMode own = mode;
     own.languages = names.front();
     std::vector<std::vector<CharacterLine>> all = readers_[own.languages]->read_all(pictures, own, stop);
@@ -320,7 +300,7 @@ std::vector<std::vector<CharacterLine>> SeveralLanguages::read_all(std::span<con
             const std::vector<CharacterLine> others = readers_[own.languages]->read(*pictures[i], own, stop);
             for (CharacterLine &line : lines)
                 if (const CharacterLine *other = same_line(line, others))
-                    take_amounts(line, *other, is_better_in_figures);
+                    take_amounts(line, *other);
         }
     }
     return all;

@@ -54,36 +54,6 @@ bool is_paragraph_sign(const PlacedLetter &letter)
 
 } // namespace
 
-// One or two before a number, and higher than its figures. The German model and others know none, and on a line with nothing
-// but "\u00A7 1" they see no space either.
-void read_paragraph_signs(std::vector<PlacedLetter> &line)
-{
-    constexpr std::u32string_view MISTAKEN = U"8$\u00A335&\u00A7";
-    constexpr float HIGHER = 1.03f, FAR_HIGHER = 1.1f, SPACE = 0.15f; // in heights of a figure
-    const auto begins_word = [&](size_t i) {
-        return i == 0 || line[i].character.startsWord || is_any_of(line[i - 1], U"([");
-    };
-    for (size_t number = 1; number < line.size(); ++number) {
-        if (!is_figure(line[number]))
-            continue;
-        const bool isApart = begins_word(number);
-        const float height = float(line[number].box.height());
-        if (!isApart && float(gap(line[number - 1], line[number])) < SPACE * height)
-            continue;
-        const size_t first = begins_word(number - 1) ? number - 1 : number - std::min<size_t>(number, 2);
-        const std::span<PlacedLetter> signs(line.data() + first, number - first);
-        const auto isSign = [&](const PlacedLetter &letter) {
-            return MISTAKEN.find(letter.character.code) != MISTAKEN.npos &&
-                   float(letter.box.height()) > (isApart ? HIGHER : FAR_HIGHER) * height && is_paragraph_sign(letter);
-        };
-        if (!begins_word(first) || !std::ranges::all_of(signs, isSign))
-            continue;
-        for (PlacedLetter &sign : signs)
-            sign.character.code = U'\u00A7';
-        line[number].character.startsWord = true;
-    }
-}
-
 // "*S" and "5.50" come out as "*\u00A7" and "\u00A7.50": without its ring, and no higher than the letters around it. What stands at
 // a figure may be a dollar.
 void read_false_paragraph_signs(std::vector<PlacedLetter> &line)

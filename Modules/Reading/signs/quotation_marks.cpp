@@ -58,23 +58,4 @@ void join_quotation_marks(std::vector<PlacedLetter> &line)
     }
 }
 
-// Both strokes of a low quotation mark that opens a word, read as one comma or two.
-void read_low_quotation_marks(std::vector<PlacedLetter> &line)
-{
-    for (size_t i = 0; i + 1 < line.size(); ++i) {
-        PlacedLetter &mark = line[i], &next = line[i + 1];
-        if (mark.character.code != U',' || !(i == 0 || mark.character.startsWord))
-            continue;
-        if (next.character.code == U',' && !next.character.startsWord && i + 2 < line.size()) {
-            mark.box.add(next.box);
-            mark.ink.insert(mark.ink.end(), next.ink.begin(), next.ink.end());
-            line.erase(line.begin() + long(i) + 1);
-        } else if (!has_two_strokes(mark)) {
-            continue;
-        }
-        mark.character.code = U'\u201E';
-        line[i + 1].character.startsWord = false;
-    }
-}
-
 } // namespace reading

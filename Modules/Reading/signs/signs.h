@@ -5,8 +5,17 @@
 
 namespace reading {
 
+class Shades;
 struct PageToRead;
 struct ReadZone;
+
+// ---- unknown_signs.cpp ----
+// Everyday signs that the language's model has not learnt, as \u00B0 in Spanish and @ in Hungarian: it reads others for them, or
+// nothing, and errs in the letters beside them. So read() reads the line once more without their ink; it may be null.
+using KnowsSign = std::function<bool(char32_t)>;
+using ReadRest = std::function<std::vector<PlacedLetter>(const std::vector<uint32_t> &blobs)>;
+void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                        const Bitmap &page, const Shades &shades, const KnowsSign &knows, const ReadRest &read);
 
 // ---- full_stops.cpp ----
 // Full stops and commas that would get lost: 14.40 came out as 1440.
@@ -47,14 +56,12 @@ void read_short_hyphens_as_points(std::vector<PlacedLetter> &line);
 void tell_dashes(std::vector<PlacedLetter> &line);
 
 // ---- quotation_marks.cpp ----
-// Double marks that come out as two single ones, and low ones as commas.
+// Double marks that come out as two single ones.
 void join_quotation_marks(std::vector<PlacedLetter> &line);
-void read_low_quotation_marks(std::vector<PlacedLetter> &line);
 
 // ---- arithmetic.cpp ----
-// A caret that comes out as a star or a quotation mark, a plus-minus as a plus, and a multiplication sign as an x.
+// A caret that comes out as a star or a quotation mark, and a multiplication sign as an x.
 void read_carets(std::vector<PlacedLetter> &line);
-void mark_plus_minus(std::vector<PlacedLetter> &line);
 void read_times(std::vector<PlacedLetter> &line);
 
 // ---- currencies.cpp ----
@@ -71,8 +78,7 @@ void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones);
 void read_unit_prices(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- paragraph_signs.cpp ----
-// "\u00A7 1" comes out as "8 1" or "$1"; and an S or a 5 as a paragraph sign.
-void read_paragraph_signs(std::vector<PlacedLetter> &line);
+// An S or a 5 that comes out as a paragraph sign.
 void read_false_paragraph_signs(std::vector<PlacedLetter> &line);
 
 // ---- address_signs.cpp ----
@@ -93,10 +99,6 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page);
 // Per cent signs and degrees have rings. One without any is another amount: "⅔", whose figures touch their stroke, is read as
 // "%", and a raised "-2" as "°". It stays, but doubtful.
 void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
-// The Spanish model does not know the sign of "n.\u00BA 14" and "2.\u00BA", and reads a star or a quotation mark.
-void read_ordinal_signs(std::vector<PlacedLetter> &line);
-// Nor that of "20 \u00B0C" and "45\u00B0".
-void read_degrees(std::vector<PlacedLetter> &line);
 
 // ---- signs_of_page.cpp ----
 // Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], "£9.41" like 59.41, "S228-72" like

@@ -1,0 +1,25 @@
+// Which sign stands in a place of a line, told by its shades alone: bench/printed_signs.py teaches them.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "shapes/page_shades.h"
+
+namespace reading {
+
+inline constexpr std::u32string_view EVERYDAY_SIGNS = UR"(%‰°ºª§&@#€£$µΩØ×±≤≥<>=+½¼¾²³¹•©®™†‡*\_~{}„“”«»‘’'.,:-)";
+
+// These it only tells from others: what raised figures mean tells the text (raised/raised.h), and no letter can hold a \u2264.
+inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•≤≥";
+
+// Its ink, and where the line runs there: a º hangs above it, a µ reaches below.
+struct SignPlace {
+    Box ink;
+    float baseline, capital; // height of one
+};
+
+// How likely each of them is, and last that it is none: a letter, a figure, a point, or a part of something.
+std::vector<float> see_sign(const Bitmap &page, const Shades &shades, const SignPlace &place);
+
+} // namespace reading

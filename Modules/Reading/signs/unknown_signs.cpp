@@ -1,0 +1,489 @@
+// The models know no sign that is rare in their language, and take it for what they know. What they doubt is looked at alone.
+//
+// A sign may have several pieces of ink, one letter may have been read for two signs, and two for one: so a line is parted into its
+// pieces, and those that may be one sign are seen together.
+#include <algorithm>
+#include <climits>
+
+#include "chr.h"
+#include "medians.h"
+#include "signs/sign_network.h"
+#include "signs/signs.h"
+
+namespace reading {
+namespace {
+
+// ---- The line around a sign ----
+
+// How high its capitals are, and where it runs, as its letters tell.
+class LineOfLetters {
+public:
+    explicit LineOfLetters(const std::vector<PlacedLetter> &line)
+    {
+        constexpr std::u32string_view TALL = U"bdfhklABCDEFGHIKLMNOPRSTUVWXYZ0123456789", SMALL = U"acemnorsuvwxz";
+        constexpr float OF_CAPITAL = 0.7f; // a small letter
+        std::vector<float> tall, small;    // heights of a capital
+        for (const PlacedLetter &letter : line)
+            if (const bool isTall = is_any_of(letter, TALL); isTall || is_any_of(letter, SMALL)) {
+                standing_.push_back(&letter.box);
+                (isTall ? tall : small).push_back(float(letter.box.height()) / (isTall ? 1 : OF_CAPITAL));
+            }
+        capital_ = median(tall.size() > 1 || small.empty() ? tall : small);
+    }
+
+    float capital() const { return capital_; } // 0: nothing tells
+
+    // From the letters beside it, as a line may slant.
+    float baseline_at(const Box &ink) const
+    {
+        constexpr size_t BESIDE = 5;
+        std::vector<std::pair<int, int>> feet; // the white between, and the foot
+        for (const Box *box : standing_)
+            if (common(*box, ink).empty())
+                feet.emplace_back(-overlap(box->left, box->right, ink.left, ink.right), box->bottom);
+        std::ranges::sort(feet);
+        std::vector<int> near;
+        for (const auto &[white, foot] : std::span(feet).first(std::min(feet.size(), BESIDE)))
+            near.push_back(foot);
+        return float(near.empty() ? ink.bottom : median(near));
+    }
+
+private:
+    std::vector<const Box *> standing_;
+    float capital_;
+};
+
+// ---- Its pieces ----
+
+// Ink between two white columns, of one letter or of none.
+struct Piece {
+    static constexpr size_t LOST = SIZE_MAX;
+
+    size_t letter; // in the line
+    bool isDoubtful;
+    Box box{};
+    std::vector<Run> ink{}; // of a sure letter none
+
+    void take(std::span<const Run> runs)
+    {
+        for (const Run &run : runs) {
+            ink.push_back(run);
+            box.add({run.left, run.y, run.right, run.y + 1});
+        }
+    }
+};
+
+// Where most signs stand: a letter beside a number, as in "5 \u00B5g", and a figure alone, as the first in "\u00A7 14", or one that
+// touches another, as the last in "2796" for 27%. The models see no space beside a sign that they don't know.
+bool stands_at_number(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SPACE = 0.22f; // heights of the figure
+    const bool isBehind = i > 0 && is_figure(line[i - 1]), isBefore = i + 1 < line.size() && is_figure(line[i + 1]);
+    if (!is_figure(line[i]))
+        return isBehind || isBefore;
+    const float space = SPACE * float(line[i].box.height());
+    const bool isAlone = (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
+                         (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
+    return isAlone || (isBehind && gap(line[i - 1], line[i]) <= 0) || (isBefore && gap(line[i], line[i + 1]) <= 0);
+}
+
+// A small letter between two others: what stands there instead, as in "info@", is higher or lower.
+bool is_plain_letter(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SURE = 95; // per cent
+    constexpr std::u32string_view PLAIN = U"acemnorsuvwxz";
+    const auto is_letter = [&](size_t at) { return ChrIsAlpha(U2I(char16_t(line[at].character.code))); };
+    return is_any_of(line[i], PLAIN) && line[i].character.confidence > SURE && !line[i].character.startsWord && i > 0 &&
+           i + 1 < line.size() && !line[i + 1].character.startsWord && is_letter(i - 1) && is_letter(i + 1) &&
+           line[i].box.height() <= line[i - 1].box.height() + 1 && line[i].box.height() <= line[i + 1].box.height() + 1;
+}
+
+// A model is as sure of most letters as it can be; less so of those in words that no list has. It takes rare signs for others
+// without any doubt.
+bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SURE = 99.3f, SURE_OF_UNKNOWN = 98.7f; // per cent
+    const Character &character = line[i].character;
+    if (ChrIsAlNum(U2I(char16_t(character.code))))
+        return !is_plain_letter(line, i) &&
+               (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i));
+    const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
+    return !isCommon || character.confidence < SURE_OF_UNKNOWN;
+}
+
+// The mark of a \u010F stands beside its letter and belongs to it.
+void part(const PlacedLetter &letter, size_t place, std::vector<Piece> &pieces)
+{
+    const char32_t code = letter.character.code;
+    const bool hasAccent = code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
+    std::vector<Run> runs = letter.ink;
+    std::ranges::sort(runs, {}, &Run::left);
+    int right = INT_MIN;
+    for (const Run &run : runs) {
+        if (right == INT_MIN || (run.left > right && !hasAccent))
+            pieces.push_back({place, true});
+        pieces.back().take({&run, 1});
+        right = std::max(right, run.right);
+    }
+}
+
+bool has(const PlacedLetter &letter, const Blob &blob, std::span<const Run> runs)
+{
+    const Run &middle = runs[runs.size() / 2];
+    return !common(letter.box, blob.box).empty() && std::ranges::any_of(letter.ink, [&](const Run &run) {
+        return run.y == middle.y && run.left < middle.right && middle.left < run.right;
+    });
+}
+
+// What no letter has may belong to one, as the bar of a ± does that was read as a plus.
+void add_lost(const std::vector<PlacedLetter> &line, const Blob &blob, std::span<const Run> runs,
+              std::vector<Piece> &pieces)
+{
+    const auto stands_there = [&](const Piece &piece) {
+        return 2 * overlap(piece.box.left, piece.box.right, blob.box.left, blob.box.right) >
+               std::min(piece.box.width(), blob.box.width());
+    };
+    auto home = std::ranges::find_if(pieces, stands_there);
+    if (home == pieces.end()) {
+        home = pieces.insert(home, {Piece::LOST, true});
+    } else if (!home->isDoubtful) {
+        home->isDoubtful = true;
+        home->take(line[home->letter].ink);
+    }
+    home->take(runs);
+}
+
+std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    std::vector<Piece> pieces;
+    for (size_t i = 0; i < line.size(); ++i)
+        if (is_doubtful(line, i))
+            part(line[i], i, pieces);
+        else
+            pieces.push_back({i, false, line[i].box});
+    for (const uint32_t index : blobs) {
+        const Blob &blob = ink.blobs[index];
+        const std::span<const Run> runs = ink.runs_of(blob);
+        if (std::ranges::none_of(line, [&](const PlacedLetter &letter) { return has(letter, blob, runs); }))
+            add_lost(line, blob, runs, pieces);
+    }
+    std::ranges::sort(pieces, {}, [](const Piece &piece) { return piece.box.left; });
+    return pieces;
+}
+
+// ---- The signs ----
+
+struct FoundSign {
+    std::span<const Piece> pieces;
+    char32_t code;
+};
+
+class SignFinder {
+public:
+    SignFinder(const std::vector<PlacedLetter> &line, const Bitmap &page, const Shades &shades, const KnowsSign &knows)
+        : line_(line), page_(page), shades_(shades), knows_(knows), measures_(line)
+    {
+    }
+
+    float capital() const { return measures_.capital(); }
+
+    std::vector<FoundSign> find(std::span<const Piece> pieces) const
+    {
+        std::vector<FoundSign> found;
+        for (size_t first = 0; first < pieces.size(); ++first)
+            for (size_t count = most_of_one_sign(pieces.subspan(first)); count > 0; --count)
+                if (const char32_t code = sign_in(pieces.subspan(first, count))) {
+                    if (!knows_(code) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos &&
+                        !is_straight_mark(pieces.subspan(first, count), code))
+                        found.push_back({pieces.subspan(first, count), code});
+                    first += count - 1;
+                    break;
+                }
+        return found;
+    }
+
+private:
+    // Pieces of one sign touch, or are small and close to each other, and some of them were read with doubt.
+    size_t most_of_one_sign(std::span<const Piece> pieces) const
+    {
+        constexpr size_t MOST = 5;
+        constexpr float SMALL = 0.75f, WIDEST = 1.9f;     // heights of a capital
+        constexpr float CLOSE = 0.4f, BESIDE_ALL = 0.15f; // small ones; also to a large one
+        const auto is_small = [&](const Piece &piece) { return float(piece.box.height()) < SMALL * capital(); };
+        const auto belong_together = [&](const Piece &last, const Piece &next) {
+            const int small = is_small(last) + is_small(next);
+            const float white = float(next.box.left - last.box.right) / capital();
+            return may_be_part(last) && may_be_part(next) &&
+                   white <= (small == 2   ? CLOSE
+                             : small == 1 ? BESIDE_ALL
+                                          : 0);
+        };
+        size_t count = 1, most = pieces[0].isDoubtful;
+        for (; count < std::min(pieces.size(), MOST) && belong_together(pieces[count - 1], pieces[count]) &&
+               float(pieces[count].box.right - pieces[0].box.left) < WIDEST * capital();
+             ++count)
+            if (most > 0 || pieces[count].isDoubtful)
+                most = count + 1;
+        return most;
+    }
+
+    // Of a sign. No sure letter is, unless it is too wide or too small or belongs to the unit behind a number, nor the hyphen of
+    // "15%-os" or the stop of "20%.".
+    bool may_be_part(const Piece &piece) const
+    {
+        constexpr float MISREAD = 95, LEAST = 0.64f; // per cent; heights of a capital
+        if (piece.letter == Piece::LOST || line_[piece.letter].character.confidence < MISREAD)
+            return true;
+        const PlacedLetter &letter = line_[piece.letter];
+        const auto is_behind = [&](size_t count, const auto &is) {
+            return piece.letter >= count && is(line_[piece.letter - count]);
+        };
+        const auto is_number = [](const PlacedLetter &other) { return is_figure(other); };
+        if (ChrIsAlpha(U2I(char16_t(letter.character.code))))
+            return float(piece.box.width()) > capital() || float(piece.box.height()) < LEAST * capital() ||
+                   is_behind(1, is_number) || is_behind(2, is_number);
+        return letter.character.startsWord || !is_any_of(letter, U"-.,") ||
+               is_behind(1, [](const PlacedLetter &other) { return is_any_of(other, U","); });
+    }
+
+    // 0 where there is none.
+    char32_t sign_in(std::span<const Piece> pieces) const
+    {
+        constexpr float LIKELIER = 30, LIKELIER_THAN_LETTER = 100, FEWER_FOR_SIGNS = 10; // times
+        constexpr float ABOVE = 1.3f, BELOW = 0.45f; // heights of a capital: the line
+        Box box;
+        for (const Piece &piece : pieces)
+            box.add(piece.box);
+        const float baseline = measures_.baseline_at(box);
+        if (float(box.top) < baseline - ABOVE * capital() || float(box.bottom) > baseline + BELOW * capital())
+            return 0;
+        const std::vector<float> seen = see_sign(page_, shades_, {box, baseline, capital()});
+        const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
+        if (best == EVERYDAY_SIGNS.size() || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
+            return 0;
+        float other = seen.back();
+        if (const size_t read = EVERYDAY_SIGNS.find(code_of(pieces)); read < EVERYDAY_SIGNS.size() && read != best)
+            other = std::max(other, seen[read] / FEWER_FOR_SIGNS);
+        const bool wasLetter = !are_touching_figures(pieces) &&
+                               (pieces.front().letter != pieces.back().letter ||
+                                std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
+        if (seen[best] < (wasLetter ? LIKELIER_THAN_LETTER : LIKELIER) * other)
+            return 0;
+        const char32_t sign = EVERYDAY_SIGNS[best];
+        return sign == U'\u00B0' || sign == U'\u00BA' ? ring_in(pieces) : sign;
+    }
+
+    // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
+    bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
+    {
+        constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-";
+        const auto is_letter = [](const PlacedLetter &l) { return ChrIsAlpha(U2I(char16_t(l.character.code))); };
+        if (sign == U'\u201E') {
+            const auto next =
+                std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
+            return next != line_.end() && is_letter(*next);
+        }
+        const size_t first = pieces.front().letter, last = pieces.back().letter;
+        const bool isWithin = first != Piece::LOST && last != Piece::LOST && first > 0 && last + 1 < line_.size() &&
+                              !line_[first].character.startsWord && !line_[last + 1].character.startsWord;
+        return !isWithin || !is_letter(line_[first - 1]) || !is_letter(line_[last + 1]) ||
+               WITHIN_WORDS.find(sign) != WITHIN_WORDS.npos;
+    }
+
+    // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
+    char32_t ring_in(std::span<const Piece> pieces) const
+    {
+        const char32_t read = code_of(pieces);
+        const size_t letter = pieces.front().letter;
+        if (letter != Piece::LOST && letter > 0 && (is_figure(line_[letter - 1]) || is_any_of(line_[letter - 1], U".")))
+            return is_figure(line_[letter - 1]) ? U'\u00B0' : U'\u00BA';
+        return read == U'\u00B0' ? read : U'\u00BA';
+    }
+
+    // A model that has learnt curly marks as well tells straight ones rightly.
+    bool is_straight_mark(std::span<const Piece> pieces, char32_t code) const
+    {
+        const char32_t read = code_of(pieces);
+        return is_quotation_mark(code) &&
+               ((read == U'"' && (knows_(U'\u201C') || knows_(U'\u201D'))) || (read == U'\'' && knows_(read)));
+    }
+
+    // What was read there; 0 for nothing or several.
+    char32_t code_of(std::span<const Piece> pieces) const
+    {
+        const size_t letter = pieces.front().letter;
+        return letter == Piece::LOST || pieces.back().letter != letter ? 0 : line_[letter].character.code;
+    }
+
+    // As "96" for a per cent sign: true ones stand apart.
+    bool are_touching_figures(std::span<const Piece> pieces) const
+    {
+        return pieces.front().letter != pieces.back().letter && std::ranges::all_of(pieces, [&](const Piece &piece) {
+                   return piece.letter != Piece::LOST && is_figure(line_[piece.letter]);
+               });
+    }
+
+    // Lost ink may be a speck.
+    bool is_sure_letter(const Piece &piece) const
+    {
+        constexpr float SURE = 95; // per cent
+        return piece.letter == Piece::LOST || (line_[piece.letter].character.confidence > SURE &&
+                                               ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code))));
+    }
+
+    const std::vector<PlacedLetter> &line_;
+    const Bitmap &page_;
+    const Shades &shades_;
+    const KnowsSign &knows_;
+    const LineOfLetters measures_;
+};
+
+PlacedLetter letter_of(const FoundSign &found, const std::vector<PlacedLetter> &line)
+{
+    constexpr float SURE = 99.6f; // per cent
+    PlacedLetter sign{};
+    for (const Piece &piece : found.pieces)
+        for (const Run &run : piece.ink.empty() ? line[piece.letter].ink : piece.ink)
+            sign.take(run);
+    sign.character = {found.code, sign.box, SURE, false};
+    return sign;
+}
+
+void take_from(std::vector<PlacedLetter> &line, const PlacedLetter &sign)
+{
+    for (size_t i = line.size(); i-- > 0;) {
+        if (common(line[i].box, sign.box).empty())
+            continue;
+        PlacedLetter rest{line[i].character, {}, {}};
+        for (const Run &run : line[i].ink)
+            if (common(sign.box, {run.left, run.y, run.right, run.y + 1}).empty())
+                rest.take(run);
+        if (!rest.ink.empty()) {
+            line[i] = std::move(rest);
+            continue;
+        }
+        if (i + 1 < line.size())
+            line[i + 1].character.startsWord |= line[i].character.startsWord;
+        line.erase(line.begin() + long(i));
+    }
+}
+
+// ---- The letters beside them ----
+
+using Letters = std::span<const PlacedLetter>;
+
+float least_confidence(Letters word)
+{
+    return std::ranges::min(word, {}, [](const PlacedLetter &l) { return l.character.confidence; })
+        .character.confidence;
+}
+
+int64_t ink_of(Letters word)
+{
+    int64_t ink = 0;
+    for (const PlacedLetter &letter : word)
+        for (const Run &run : letter.ink)
+            ink += run.right - run.left;
+    return ink;
+}
+
+// Also when no ink got lost this time. `isAstray`: letters of the old one may have the ink of their neighbours.
+bool is_better(Letters word, Letters old, bool isAstray)
+{
+    constexpr float SURER = 0.5f, AS_SURE = -0.3f; // per cent
+    return old.empty() || 10 * ink_of(word) > 11 * ink_of(old) ||
+           (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
+}
+
+// Of each word, or what only one of the two parted, the better reading.
+std::vector<PlacedLetter> better_words(Letters line, Letters old, const std::function<bool(Letters)> &mayBeBetter,
+                                       bool isAstray)
+{
+    std::vector<PlacedLetter> best;
+    while (!line.empty() || !old.empty()) {
+        size_t count = 0, oldCount = 0;
+        const auto right = [&] {
+            return std::max(count ? line[count - 1].box.right : 0, oldCount ? old[oldCount - 1].box.right : 0);
+        };
+        const auto goes_on = [&](Letters letters, size_t at) {
+            return at < letters.size() && (!letters[at].character.startsWord || letters[at].box.left < right());
+        };
+        const bool isFirst = !line.empty() && (old.empty() || line[0].box.left <= old[0].box.left);
+        (isFirst ? count : oldCount) = 1;
+        while (goes_on(line, count) || goes_on(old, oldCount))
+            ++(goes_on(line, count) ? count : oldCount);
+        const Letters word = line.first(count), oldWord = old.first(oldCount);
+        const bool isBetter = (mayBeBetter(word) || mayBeBetter(oldWord)) && is_better(word, oldWord, isAstray);
+        const Letters better = isBetter ? word : oldWord;
+        best.insert(best.end(), better.begin(), better.end());
+        line = line.subspan(count);
+        old = old.subspan(oldCount);
+    }
+    return best;
+}
+
+// Where a model does not know a sign, it also errs in the letters beside it, and sees them better alone.
+void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::vector<uint32_t> blobs,
+                  const ReadRest &read, float capital, bool isAstray, std::vector<PlacedLetter> &line)
+{
+    constexpr float BESIDE = 0.6f; // heights of a capital
+    int64_t gone = 0;              // ink
+    std::erase_if(blobs, [&](uint32_t index) {
+        const Blob &blob = ink.blobs[index];
+        const bool isSign =
+            std::ranges::any_of(signs, [&](const PlacedLetter &sign) { return has(sign, blob, ink.runs_of(blob)); });
+        gone += isSign ? blob.area : 0;
+        return isSign;
+    });
+    const bool touchOthers = gone != ink_of(signs);
+    if (read && !blobs.empty() && !touchOthers)
+        line = better_words(
+            read(blobs), line,
+            [&](Letters word) {
+                return !word.empty() && std::ranges::any_of(signs, [&](const PlacedLetter &sign) {
+                    const int white =
+                        -overlap(word.front().box.left, word.back().box.right, sign.box.left, sign.box.right);
+                    return float(white) < BESIDE * capital;
+                });
+            },
+            isAstray);
+}
+
+void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
+{
+    constexpr float SPACE = 0.25f; // heights of a capital
+    const auto next =
+        std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
+    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > SPACE * capital;
+    if (next != line.end())
+        next->character.startsWord = float(gap(sign, *next)) > SPACE * capital;
+    line.insert(next, std::move(sign));
+}
+
+} // namespace
+
+void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                        const Bitmap &page, const Shades &shades, const KnowsSign &knows, const ReadRest &read)
+{
+    const SignFinder finder(line, page, shades, knows);
+    const float capital = finder.capital();
+    if (capital == 0)
+        return;
+    const std::vector<Piece> pieces = pieces_of(line, ink, blobs);
+    std::vector<PlacedLetter> signs;
+    bool areAstray = false; // letters that were not read for a sign alone
+    for (const FoundSign &found : finder.find(pieces)) {
+        signs.push_back(letter_of(found, line));
+        const size_t letter = found.pieces.front().letter;
+        areAstray |= letter == Piece::LOST || common(line[letter].box, signs.back().box) != line[letter].box;
+    }
+    if (signs.empty())
+        return;
+    for (const PlacedLetter &sign : signs)
+        take_from(line, sign);
+    read_without(signs, ink, blobs, read, capital, areAstray, line);
+    for (PlacedLetter &sign : signs)
+        put(std::move(sign), capital, line);
+}
+
+} // namespace reading
