@@ -139,10 +139,11 @@ bool Lookalikes::is_clear_figure(const ReadLetter &letter) const
 
 bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
 {
-    if (word.isCode && is_clear_figure(line[first + at]))
-        return false;
+    constexpr float CLEAR = 3.5f; // doubt
+    if (word.isCode)
+        return !is_clear_figure(line[first + at]) && prints_.doubt(line, first + at, sign) < CLEAR;
     return is_expected(word, at, sign) || prints_.may_be(line, first + at, sign) ||
-           ((word.isCode || is_number_with(word.text, sign)) && prints_.doubt(line, first + at, sign) == 0);
+           (is_number_with(word.text, sign) && prints_.doubt(line, first + at, sign) == 0);
 }
 
 // The one that was read comes first.

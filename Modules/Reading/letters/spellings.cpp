@@ -84,13 +84,13 @@ bool has(std::u16string_view text, Kind kind) { return count(text, kind) > 0; }
 
 float cost_of(const Word &word, bool isListed)
 {
-    constexpr float UNEXPECTED = 4, UNLISTED = 3, SMALL_FIRST = 1.5f, NO_CODE = 4;
+    constexpr float UNEXPECTED = 4, AMONG_CODES = 7, UNLISTED = 3, SMALL_FIRST = 1.5f, NO_CODE = 4;
     constexpr size_t FEW = 2; // small letters, as of "11th"
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
     if (word.isCode)
-        return kind_of(text[0]) == CAPITAL ? 0 : UNEXPECTED;
+        return kind_of(text[0]) == CAPITAL ? 0 : AMONG_CODES;
     if (text.size() == 1)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),
