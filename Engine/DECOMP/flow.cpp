@@ -172,7 +172,6 @@ ZOVERR FindBlocks(Context &c)
 ZOVERR LocatePage(Context &c, GreyPage &grey)
 {
     const SecondBinarisation second(c, grey.second_cut());
-    const WithoutHoles withoutHoles(c);
     const PrintSize printSize(c);
     RunSteps(c, LOOK_AT_SHADES);
     const ZOVERR code = FindSteadyBlocks(c);

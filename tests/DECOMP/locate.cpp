@@ -1,7 +1,6 @@
 // Whole pages through the exported functions.
 #include <atomic>
 #include <chrono>
-#include <cmath>
 #include <cstring>
 #include <doctest/doctest.h>
 #include <random>
@@ -72,23 +71,6 @@ TEST_CASE("a page gets text and picture zones, and its old ones go")
         CHECK((r.right <= 1300 || r.left >= 1180)); // no zone mixes the columns
     }
     CHECK(pictures == 1);
-}
-
-TEST_CASE("a hole of a punch is no cell of the list beside it")
-{
-    constexpr int RADIUS = 35, X = 140, Y = 1000; // of a hole of 6 mm
-    DrawnPage page(2480, 3508);
-    for (int y = 500; y < 1500; y += 70)
-        for (const RECT &cell : {RECT{250, y, 320, y + 30}, RECT{450, y, 800, y + 30}, RECT{1100, y, 1500, y + 30}})
-            page.text(cell);
-    for (int y = -RADIUS; y < RADIUS; ++y) {
-        const int half = int(std::sqrt(RADIUS * RADIUS - y * y));
-        page.fill({X - half, Y + y, X + half + 1, Y + y + 1});
-    }
-    REQUIRE(DecompLocate(page.image.Handle(), 0, nullptr) == ZOV_OK);
-    REQUIRE(page.image.ZoneCount() > 0);
-    for (int i = 0; i < page.image.ZoneCount(); ++i)
-        CHECK(page.image.Zone(i).rect.left > X + RADIUS);
 }
 
 TEST_CASE("the fast layout numbers its zones from 0, whatever lines part them")

@@ -12,4 +12,3 @@
 #include "DECOMP/page/second_binarisation.h"
 #include "DECOMP/page/solid_dashes.h"
 #include "DECOMP/page/turned_boxes.h"
-#include "DECOMP/page/without_holes.h"

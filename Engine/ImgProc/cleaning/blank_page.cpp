@@ -10,7 +10,6 @@
 #include "IMG/image_calls.h"
 #include "IMG/marks.h"
 #include "IMG/registry.h"
-#include "ImgProc/cleaning/punch_holes.h"
 #include "ImgProc/page_for_reading.h"
 #include "imgproc.h"
 #include "qvkit/kernels.h"
@@ -208,13 +207,33 @@ bool strip_holds_letters(CImage &page, const RECT &area, Side side, const Sizes 
     return holds_letters(strip, nullptr, sizes);
 }
 
-// False when there are none.
-bool take_out_punch_holes(CImage &page)
+// Round, black all over, as large as a punch makes them.
+bool is_punch_hole(CImage &page, const RECT &box, const Sizes &sizes)
 {
-    const std::vector<RECT> holes = punch_holes(page);
-    for (const RECT &hole : holes)
-        check(page.ClearRect(&hole));
-    return !holes.empty();
+    constexpr double SMALLEST = 0.17, LARGEST = 0.33; // inches
+    const double width = double(box.right - box.left) / sizes.xres, height = double(box.bottom - box.top) / sizes.yres;
+    const auto [less, more] = std::minmax(width, height);
+    if (less < SMALLEST || more > LARGEST || more > 1.15 * less)
+        return false;
+    uint32_t pixels[256] = {};
+    check(ImageHistogram(&page, &box, pixels));
+    const double filled = double(pixels[1]) / (pixels[0] + pixels[1]);
+    return filled > 0.70 && filled < 0.86; // a disc fills 0.785 of its box
+}
+
+// False when there are none.
+bool take_out_punch_holes(CImage &page, const Sizes &sizes)
+{
+    const int32_t width = page.Width(), height = page.Height();
+    const int32_t across = std::min(sizes.xres * 4 / 5, width), down = std::min(sizes.yres * 4 / 5, height);
+    std::vector<RECT> boxes;
+    for (const RECT &band : {RECT{0, 0, across, height}, RECT{width - across, 0, width, height},
+                             RECT{0, 0, width, down}, RECT{0, height - down, width, height}})
+        add_marks(&page, &band, boxes);
+    std::erase_if(boxes, [&](const RECT &box) { return !is_punch_hole(page, box, sizes); });
+    for (const RECT &box : boxes)
+        check(page.ClearRect(&box));
+    return !boxes.empty();
 }
 
 bool is_white(CImage &page, const RECT &inner, const Sizes &sizes)
@@ -245,7 +264,7 @@ bool is_blank(CImage &page)
         check(page.InvertRect(nullptr));
     else if (white <= 9 * black)
         return false;
-    return is_white(page, inner, sizes) || (take_out_punch_holes(page) && is_white(page, inner, sizes));
+    return is_white(page, inner, sizes) || (take_out_punch_holes(page, sizes) && is_white(page, inner, sizes));
 }
 
 } // namespace
