@@ -50,6 +50,7 @@ TEST_CASE("Characters beside the table keep their own code and Unicode value")
         {u'ș', u'Ș', 1, "Windows Eastern", 0xBA, ZOV_OK},  {u'Ț', u'Ț', 1, "Windows ANSI", 'T', ZOV_CHR_NO_EQUIVALENT},
         {u'№', u'№', 0, "Windows Cyrillic", 0xB9, ZOV_OK}, {u'₽', u'₽', 0, "Windows ANSI", 0xA4, ZOV_OK},
         {u'ẞ', u'ẞ', 1, "Windows ANSI", 0xDF, ZOV_OK},     {u'☐', u'☐', 0, "Windows ANSI", 0x95, ZOV_OK},
+        {u'≤', u'≤', 0, "Windows ANSI", '<', ZOV_OK},
     };
     for (const auto &test : cases) {
         CAPTURE(test.letter);

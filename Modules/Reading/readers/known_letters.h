@@ -14,7 +14,7 @@ namespace reading {
 void use_known_letters(CharacterLine &line, std::string_view languages);
 
 // The characters that this makes others of, or that stand beside the library's table: first and last of each group.
-constexpr char32_t MORE_LETTERS[][2] = {{U'Ĳ', U'ĳ'}, {U'Ș', U'ț'}, {0x1F00, 0x1FFE}, {U'№', U'№'}};
+constexpr char32_t MORE_LETTERS[][2] = {{U'Ĳ', U'ĳ'}, {U'Ș', U'ț'}, {0x1F00, 0x1FFE}, {U'№', U'№'}, {U'≤', U'≥'}};
 
 // The same of a single character.
 std::u32string known_letters(char32_t character);

@@ -10,8 +10,8 @@ namespace reading {
 
 inline constexpr std::u32string_view EVERYDAY_SIGNS = UR"(%‰°ºª§&@#€£$µΩØ×±≤≥<>=+½¼¾²³¹•©®™†‡*\_~{}„“”«»‘’'.,:-)";
 
-// These it only tells from others: what raised figures mean tells the text (raised/raised.h), and no letter can hold a \u2264.
-inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•≤≥";
+// These it only tells from others: what raised figures mean tells the text (raised/raised.h).
+inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•";
 
 // Its ink, and where the line runs there: a º hangs above it, a µ reaches below.
 struct SignPlace {
