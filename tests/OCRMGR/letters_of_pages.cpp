@@ -835,6 +835,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
         {"NimbusSans-Regular.otf", U"See Part II and Part III of the report."},
         {"NimbusSans-Regular.otf", U"See vol. II, part III; it holds 10 l, or 0.5 l."},
+        {"NimbusSans-Regular.otf", U"At 8 I left, by 5 I was tired, and of 12 I met 9; buy 1 l of milk."},
         {"NimbusSans-Regular.otf", U"II. Background"},
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},
