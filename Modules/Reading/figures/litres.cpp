@@ -41,8 +41,8 @@ bool rises_above(const PlacedLetter &stroke, const PlacedLetter &digit)
 
 } // namespace
 
-// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a 1, or "0.51". An l with
-// serifs has a flag like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
+// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a 1, or "0.51". An l with serifs has a flag
+// like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
 void read_litres(std::vector<PlacedLetter> &line)
 {
     constexpr int MOST_DIGITS = 2; // of a whole number
