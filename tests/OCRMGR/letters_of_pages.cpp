@@ -796,6 +796,18 @@ TEST_CASE("codes, names and litres are told from numbers by the height and width
     CHECK(letters_read(page) == letters_set(sheet));
 }
 
+TEST_CASE("names are told by the words In and It where a text has no other capitals")
+{
+    Sheet sheet(1500, 700, 300);
+    sheet.font(DEJAVU + "DejaVuSans.ttf", 10);
+    for (const char32_t *line : {U"Ian and Isla came along,", U"In all the lamps the lights still burn,",
+                                 U"If I should go, I shall return,", U"It was a long and lonely road."}) {
+        sheet.write(line);
+        sheet.newline(1.5);
+    }
+    CHECK(letters_read(ReadPage(sheet, true)) == letters_set(sheet));
+}
+
 TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
 {
     const struct {
@@ -823,6 +835,7 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"The Stilllegung of a Balllager"},
         {"NimbusSans-Regular.otf", U"See Part II and Part III of the report."},
         {"NimbusSans-Regular.otf", U"See vol. II, part III; it holds 10 l, or 0.5 l."},
+        {"NimbusSans-Regular.otf", U"At 8 I left, by 5 I was tired, and of 12 I met 9; buy 1 l of milk."},
         {"NimbusSans-Regular.otf", U"II. Background"},
         {"NimbusSans-Regular.otf", U"III. Investments 1,300"},
         {"NimbusSans-Regular.otf", U"Ill health is rare, and we'll see Il Duomo"},

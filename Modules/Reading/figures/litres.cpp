@@ -41,8 +41,8 @@ bool rises_above(const PlacedLetter &stroke, const PlacedLetter &digit)
 
 } // namespace
 
-// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a bar, an I or a 1, or "0.51". An l with
-// serifs has a flag like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
+// "0.5 l" of a menu or "Milk 2 l" of a receipt: the models know no unit there, and see a 1, or "0.51". An l with serifs has a flag
+// like a 1, but may be higher than the figures; close behind a decimal number no 1 would stand.
 void read_litres(std::vector<PlacedLetter> &line)
 {
     constexpr int MOST_DIGITS = 2; // of a whole number
@@ -52,9 +52,9 @@ void read_litres(std::vector<PlacedLetter> &line)
         PlacedLetter &stroke = line[i];
         const bool isLast = i + 1 == line.size() || !is_figure(line[i + 1]);
         const bool rises = isLast && rises_above(stroke, line[i - 1]);
-        const bool isApart = stroke.character.startsWord || stands_apart(line, i), isBar = is_any_of(stroke, U"|");
-        if (!(isApart || rises || isBar) || !ends_word(i) || !is_figure(line[i - 1]) ||
-            !(is_upright_stroke(stroke) || (stroke.character.code == U'I' && !has_serifs(stroke))))
+        const bool isApart = stroke.character.startsWord || stands_apart(line, i);
+        if (!(isApart || rises) || !ends_word(i) || !is_figure(line[i - 1]) || !is_upright_stroke(stroke) ||
+            is_any_of(stroke, U"|"))
             continue;
         const Box &digit = line[i - 1].box;
         const int tolerance = std::max(1, digit.height() / 12); // bars reach lower
@@ -66,13 +66,11 @@ void read_litres(std::vector<PlacedLetter> &line)
             return letter.character.code == U'.' || letter.character.code == U',';
         };
         const auto points = std::ranges::count_if(number, isPoint), digits = std::ranges::count_if(number, is_figure);
-        const bool isNoOne =
-            !has_flag(stroke) || stroke.character.code == U'I' || stroke.box.top < digit.top - tolerance;
+        const bool isNoOne = !has_flag(stroke) || stroke.box.top < digit.top - tolerance;
         const bool isDecimal = points == 1 && float(gap(line[i - 1], stroke)) < CLOSE * float(digit.height());
         if (points + digits != std::ssize(number) || !(points == 1 || digits <= MOST_DIGITS) ||
-            !(isDecimal || ((isApart || isBar) && isNoOne) || rises) || stroke.box.bottom > digit.bottom + tolerance ||
-            (!rises && stroke.box.bottom < digit.bottom - tolerance) || stroke.box.top > digit.top + tolerance ||
-            (!isApart && isBar && stroke.box.top < digit.top - 2 * tolerance))
+            !(isDecimal || (isApart && isNoOne) || rises) || stroke.box.bottom > digit.bottom + tolerance ||
+            (!rises && stroke.box.bottom < digit.bottom - tolerance) || stroke.box.top > digit.top + tolerance)
             continue;
         stroke.character.code = U'l';
         stroke.character.startsWord = true;

@@ -57,6 +57,9 @@ LetterPrints::Kind LetterPrints::kind_of(const ReadLine &line, size_t at)
     const bool begins = at == 0 || line[at].startsWord;
     if ((code == u'l' && (begins || !ChrIsLower(line[at - 1].code))) || (code == u'1' && begins))
         return KINDS; // may be an I
+    if (code == u'I' && begins && line[at].known && at + 1 < line.size() && !line[at + 1].startsWord &&
+        ChrIsLower(line[at + 1].code))
+        return CAPITALS; // "In" and "Isla"; a text may have no others
     return Kind(std::ranges::find_if(OF, [&](std::u16string_view codes) { return is_any_of(code, codes); }) - OF);
 }
 

@@ -182,6 +182,7 @@ void Lookalikes::read(ReadZone &zone)
 {
     const WordsAround around(page_.bits, zone);
     const ReadLetter *last = nullptr;
+    const bool isEnglish = page_.mode.languages.find("eng") != page_.mode.languages.npos; // "At 3 I know"
     for (ReadLine &line : zone.lines)
         for_each_word(line, [&](size_t first, size_t end) {
             const ReadLetter *const before = std::exchange(last, &line[end - 1]);
@@ -196,8 +197,11 @@ void Lookalikes::read(ReadZone &zone)
                 return std::any_of(line.begin() + long(first), line.begin() + long(end),
                                    [&](const ReadLetter &letter) { return is_any_of(I2U(letter.code), signs); });
             };
-            if (first < end && (is(u"1Il0Oi") || is_any_of(I2U(line[first].code), u"528$\u00A3[")) && !is(u"'\u2019"))
-                read_word(line, first, around.see(line, first, end, before));
+            if (first == end || is(u"'\u2019") || !(is(u"1Il0Oi") || is_any_of(I2U(line[first].code), u"528$\u00A3[")))
+                return;
+            Word word = around.see(line, first, end, before);
+            word.isBeforeWord &= isEnglish;
+            read_word(line, first, word);
         });
 }
 

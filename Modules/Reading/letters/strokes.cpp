@@ -32,11 +32,4 @@ float flag_of(const PlacedLetter &letter)
 
 bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
 
-bool has_serifs(const PlacedLetter &letter)
-{
-    constexpr float SERIF = 0.05f; // heights of the letter
-    const std::vector<InkRow> rows = rows_of(letter);
-    return float(row_at(rows, 0.05f).right - row_at(rows, 0.5f).right) > SERIF * float(rows.size());
-}
-
 } // namespace reading

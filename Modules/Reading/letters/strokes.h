@@ -13,7 +13,4 @@ bool is_unbroken(const PlacedLetter &letter);
 float flag_of(const PlacedLetter &letter);
 bool has_flag(const PlacedLetter &letter);
 
-// An I has them on both sides of its top, an l on the left at most.
-bool has_serifs(const PlacedLetter &letter);
-
 } // namespace reading

@@ -159,10 +159,14 @@ Word WordsAround::see(const ReadLine &line, size_t first, size_t end, const Read
         return next > 0 && next < line.size() &&
                line[next].box.left - line[next - 1].box.right < line[first].box.height();
     };
-    word.isBehindNumber = are_close(first) && is_figure(line[first - 1]);
+    word.isBehindNumber =
+        are_close(first) && (is_figure(line[first - 1]) || is_any_of(I2U(line[first - 1].code), u"\u00BC\u00BD\u00BE"));
     word.isInText =
         (first == 0 || !is_any_of(I2U(line[first - 1].code), u"/-")) && (are_close(first) || are_close(end));
-    word.isBeforeWord = end < line.size() && ChrIsAlNum(line[end].code);
+    size_t next = end;
+    while (next < line.size() && (next == end || !line[next].startsWord))
+        ++next;
+    word.isBeforeWord = end < next && ChrIsAlpha(line[end].code) && text_of(line, end, next) != u"of"; // "1 l of milk"
     if (word.text.size() == 1 && is_initial(line, first))
         word.expected = CAPITAL;
     else if (!word.isBehindNumber && (word.text.size() == 1 || has_only(word.text, STROKES)))

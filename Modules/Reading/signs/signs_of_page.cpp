@@ -62,8 +62,7 @@ bool is_unopened_bracket(const Place &place)
 bool may_be_litre(const Place &place)
 {
     const ReadLetter &letter = place.letter();
-    const bool isStroke = is_code(letter, u'1') || is_code(letter, u'I') ||
-                          (place.is_apart() && (is_code(letter, u'|') || is_unopened_bracket(place)));
+    const bool isStroke = is_code(letter, u'1') || (place.is_apart() && is_unopened_bracket(place));
     return isStroke && place.is_behind_figure() && place.ends_text() && is_short_number(place);
 }
 
@@ -85,8 +84,6 @@ public:
             add(ones_, letter.box);
         else if (is_code(letter, u'l') && !place.begins_word() && ChrIsLower(place.line[place.at - 1].code))
             add(ells_, letter.box);
-        else if (is_code(letter, u'I') && !may_be_litre(place))
-            add(capitals_, letter.box);
         else if (is_code(letter, u'5') && !place.begins_word())
             add(fives_, letter.box);
         else if (is_code(letter, u'S') && place.is_beside_letter())
@@ -102,16 +99,14 @@ public:
         const PrintShape shape = measure_shape(page_, place.letter().box);
         const bool isApart = place.is_apart();
         const bool hasElls = !ells_.empty(); // a Greek page has none
-        const float ell = hasElls ? nearest(shape, ells_).mean(SEVERAL) : 0;
-        const auto is_unlike = [&](const std::vector<PrintShape> &others) {
-            const float other = nearest(shape, others).least();
-            const bool isForeign = isApart && others.size() >= ENOUGH && other >= std::max(TIMES_APART * ell, FOREIGN);
-            return other < NearestShapes::UNKNOWN &&
-                   (isForeign || (hasElls && ell <= LIKE && other >= std::max(TIMES * ell, ell + FARTHER)));
-        };
-        if (isApart && read != u'I' && ell <= UNLIKE && has_width_of_ells(place.letter().box))
-            return u'l';
-        return ell <= UNLIKE && is_unlike(ones_) && (read != u'I' || is_unlike(capitals_)) ? u'l' : read;
+        const float ell = hasElls ? nearest(shape, ells_).mean(SEVERAL) : 0, one = nearest(shape, ones_).least();
+        if (ell > UNLIKE)
+            return read;
+        const bool isForeign = isApart && ones_.size() >= ENOUGH && one >= std::max(TIMES_APART * ell, FOREIGN);
+        const bool isUnlikeOnes = isForeign || (hasElls && ell <= LIKE && one >= std::max(TIMES * ell, ell + FARTHER));
+        return (one < NearestShapes::UNKNOWN && isUnlikeOnes) || (isApart && has_width_of_ells(place.letter().box))
+                   ? u'l'
+                   : read;
     }
 
     char16_t one_or(const Place &place, char16_t read) const
@@ -172,7 +167,7 @@ private:
     }
 
     const Bitmap &page_;
-    std::vector<PrintShape> ones_, ells_, capitals_, fives_, esses_, pounds_;
+    std::vector<PrintShape> ones_, ells_, fives_, esses_, pounds_;
 };
 
 struct Rule {
