@@ -117,11 +117,10 @@ bool has_accent(const PlacedLetter &letter)
     return code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
 }
 
-// As the 2 in "12g" for "12 \u00B5g": it is wide, and in two.
+// As the 2 in "12g" for "12 \u00B5g": it is in two.
 bool has_neighbours_ink(const PlacedLetter &letter)
 {
-    if (letter.box.width() <= letter.box.height() || has_accent(letter) ||
-        !ChrIsAlNum(U2I(char16_t(letter.character.code))))
+    if (has_accent(letter) || !ChrIsAlNum(U2I(char16_t(letter.character.code))))
         return false;
     std::vector<bool> columns(size_t(letter.box.width()));
     for (const Run &run : letter.ink)
@@ -177,7 +176,7 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
     for (size_t i = 0; i < line.size(); ++i)
         if (is_doubtful(line, i))
             part(line[i], i, pieces);
-        else if (has_neighbours_ink(line[i]))
+        else if (is_figure(line[i]) && has_neighbours_ink(line[i]))
             part(line[i], i, pieces);
         else
             pieces.push_back({i, false, line[i].box});
@@ -325,7 +324,7 @@ private:
         if (best == EVERYDAY_SIGNS.size() || seen[best] < LEAST || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
             return 0;
         const char32_t sign = EVERYDAY_SIGNS[best], read = code_of(pieces);
-        const bool isRaised = float(box.bottom) < baseline - RAISED * capital();
+        const bool isRaised = !is_point(sign) && float(box.bottom) < baseline - RAISED * capital();
         if (seen[best] <
             (isRaised ? std::min(times_likelier(pieces), THAN_DOUBTFUL) : times_likelier(pieces)) * seen.back())
             return 0;
@@ -336,31 +335,22 @@ private:
         return is_ring(sign) ? ring_in(pieces) : sign;
     }
 
-    static constexpr float LIKELIER_THAN_SIGN = 5, THAN_DOUBTFUL = 30;
+    static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
 
     // Than none, before it is believed.
     float times_likelier(std::span<const Piece> pieces) const
     {
-        constexpr float THAN_LETTER = 100, THAN_LETTER_BEHIND_NUMBER = 12, THAN_TORN_LETTER = 15;
+        constexpr float THAN_LETTER = 100, THAN_LETTER_BEHIND_NUMBER = 12;
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
         if (read != 0 && !is_point(read) && !ChrIsAlNum(U2I(char16_t(read))) && are_whole_letter(pieces))
             return LIKELIER_THAN_SIGN;
-        if (pieces.size() == 1 && is_of_torn_letter(pieces[0]))
-            return THAN_TORN_LETTER;
         if (read != 0 && letter > 0 && ChrIsAlpha(U2I(char16_t(read))) && is_figure(line_[letter - 1]))
             return THAN_LETTER_BEHIND_NUMBER;
         const bool wasLetter = !are_touching_figures(pieces) &&
                                (letter != pieces.back().letter ||
                                 std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
         return wasLetter ? THAN_LETTER : THAN_DOUBTFUL;
-    }
-
-    // As the M in "CMemp" for "C:\\temp": no letter has white columns.
-    bool is_of_torn_letter(const Piece &piece) const
-    {
-        return piece.letter != Piece::LOST && ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code))) &&
-               piece.box.width() < line_[piece.letter].box.width();
     }
 
     static bool is_ring(char32_t code) { return code == U'\u00B0' || code == U'\u00BA'; }
@@ -450,11 +440,9 @@ private:
     // Lost ink may be a speck.
     bool is_sure_letter(const Piece &piece) const
     {
-        constexpr float SURE = 95, SPECK = 0.3f; // per cent; heights of a capital
-        if (piece.letter == Piece::LOST)
-            return float(piece.box.height()) < SPECK * capital();
-        return line_[piece.letter].character.confidence > SURE &&
-               ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code)));
+        constexpr float SURE = 95; // per cent
+        return piece.letter == Piece::LOST || (line_[piece.letter].character.confidence > SURE &&
+                                               ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code))));
     }
 
     const std::vector<PlacedLetter> &line_;
@@ -534,6 +522,23 @@ bool is_better(Letters word, Letters old, bool isAstray)
            (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
 }
 
+// Their ink went to a neighbour, as that of the stop in "10 \u00B5F."
+bool loses_letters(Letters word, Letters old)
+{
+    constexpr std::u32string_view STOPS = U".,;:";
+    return (std::ranges::any_of(word, has_neighbours_ink) && std::ranges::none_of(old, has_neighbours_ink)) ||
+           (!word.empty() && !old.empty() && is_any_of(old.back(), STOPS) && !is_any_of(word.back(), STOPS));
+}
+
+// Without the sign, a model may see no space where it saw one.
+void keep_spaces(Letters old, std::span<PlacedLetter> word)
+{
+    for (PlacedLetter &letter : word)
+        letter.character.startsWord |= std::ranges::any_of(old, [&](const PlacedLetter &other) {
+            return other.character.startsWord && std::abs(other.box.left - letter.box.left) <= 1;
+        });
+}
+
 // Of each word, or what only one of the two parted, the better reading.
 std::vector<PlacedLetter> better_words(Letters line, Letters old, const std::function<bool(Letters)> &mayBeBetter,
                                        bool isAstray)
@@ -553,9 +558,11 @@ std::vector<PlacedLetter> better_words(Letters line, Letters old, const std::fun
             ++(goes_on(line, count) ? count : oldCount);
         const Letters word = line.first(count), oldWord = old.first(oldCount);
         const bool isBetter = (mayBeBetter(word) || mayBeBetter(oldWord)) && is_better(word, oldWord, isAstray) &&
-                              !takes_letters_for_signs(word, oldWord);
+                              !takes_letters_for_signs(word, oldWord) && !loses_letters(word, oldWord);
         const Letters better = isBetter ? word : oldWord;
         best.insert(best.end(), better.begin(), better.end());
+        if (isBetter)
+            keep_spaces(oldWord, std::span(best).last(word.size()));
         line = line.subspan(count);
         old = old.subspan(oldCount);
     }
