@@ -65,6 +65,15 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_HUNGARIAN}, // whose model lacks even more
          URW + "NimbusRoman-Regular.otf",
          U"Kérjük, írjon: info@szalon.hu. Itt 20 °C van, a = 5 és 12 µg."},
+        {{LANG_SWEDISH}, // which has closing marks, but no opening ones
+         URW + "NimbusSans-Regular.otf",
+         U"Vi läser “Boken” idag."},
+        {{LANG_PORTUGUESE}, // which takes them for closing ones
+         DEJAVU + "DejaVuSerif.ttf",
+         U"Leia „Ortega“ hoje."},
+        {{LANG_ENGLISH}, // whose model reads picofarads
+         DEJAVU + "DejaVuSerif.ttf",
+         U"It takes 50 µm of wire and 10 µF."},
         {{LANG_SWEDISH}, // nor a space before a single figure
          URW + "NimbusRoman-Bold.otf",
          U"§ 1"},

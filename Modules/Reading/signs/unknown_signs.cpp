@@ -111,11 +111,28 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
     return !isCommon || character.confidence < SURE_OF_UNKNOWN;
 }
 
+bool has_accent(const PlacedLetter &letter)
+{
+    const char32_t code = letter.character.code;
+    return code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
+}
+
+// As the 2 in "12g" for "12 \u00B5g": it is in two.
+bool has_neighbours_ink(const PlacedLetter &letter)
+{
+    if (has_accent(letter) || !ChrIsAlNum(U2I(char16_t(letter.character.code))))
+        return false;
+    std::vector<bool> columns(size_t(letter.box.width()));
+    for (const Run &run : letter.ink)
+        std::fill(columns.begin() + (run.left - letter.box.left), columns.begin() + (run.right - letter.box.left),
+                  true);
+    return std::ranges::find(columns, false) != columns.end();
+}
+
 // The mark of a \u010F stands beside its letter and belongs to it.
 void part(const PlacedLetter &letter, size_t place, std::vector<Piece> &pieces)
 {
-    const char32_t code = letter.character.code;
-    const bool hasAccent = code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
+    const bool hasAccent = has_accent(letter);
     std::vector<Run> runs = letter.ink;
     std::ranges::sort(runs, {}, &Run::left);
     int right = INT_MIN;
@@ -159,6 +176,8 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
     for (size_t i = 0; i < line.size(); ++i)
         if (is_doubtful(line, i))
             part(line[i], i, pieces);
+        else if (is_figure(line[i]) && has_neighbours_ink(line[i]))
+            part(line[i], i, pieces);
         else
             pieces.push_back({i, false, line[i].box});
     for (const uint32_t index : blobs) {
@@ -173,9 +192,18 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
 
 // ---- The signs ----
 
+bool is_point(char32_t code)
+{
+    constexpr std::u32string_view POINTS = U".,:-'\u2018\u2019";
+    return POINTS.find(code) != POINTS.npos;
+}
+
+bool is_sign(char32_t code) { return !is_point(code) && EVERYDAY_SIGNS.find(code) != EVERYDAY_SIGNS.npos; }
+
 struct FoundSign {
     std::span<const Piece> pieces;
     char32_t code;
+    bool isMissing; // the model does not know it, or took it for another
 };
 
 class SignFinder {
@@ -190,19 +218,53 @@ public:
     std::vector<FoundSign> find(std::span<const Piece> pieces) const
     {
         std::vector<FoundSign> found;
-        for (size_t first = 0; first < pieces.size(); ++first)
-            for (size_t count = most_of_one_sign(pieces.subspan(first)); count > 0; --count)
-                if (const char32_t code = sign_in(pieces.subspan(first, count))) {
-                    if (!knows_(code) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos &&
-                        !is_straight_mark(pieces.subspan(first, count), code))
-                        found.push_back({pieces.subspan(first, count), code});
-                    first += count - 1;
-                    break;
-                }
-        return found;
+        bool isBesideMistake = false; // a sign read as a letter: its neighbour may be one as well
+        for (size_t first = 0; first < pieces.size(); ++first) {
+            const size_t most = std::max(most_of_one_sign(pieces.subspan(first)), size_t(isBesideMistake));
+            isBesideMistake = false;
+            for (size_t count = most; count > 0; --count) {
+                const std::span<const Piece> sign = pieces.subspan(first, count);
+                const char32_t code = sign_in(sign);
+                if (code == 0)
+                    continue;
+                const bool isMissing = !knows_(code) || was_other_sign(sign, code);
+                isBesideMistake = !isMissing && is_overlooked(sign);
+                if ((isMissing || isBesideMistake) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos &&
+                    !is_straight_mark(sign, code))
+                    found.push_back({sign, code, isMissing});
+                first += count - 1;
+                break;
+            }
+        }
+        return without_lone(found);
     }
 
 private:
+    // As the colon in "C:\\temp", when the model does not know what follows.
+    bool is_overlooked(std::span<const Piece> pieces) const
+    {
+        constexpr float SPECK = 0.12f, POINT = 0.4f; // heights of a capital
+        const float height = float(pieces[0].box.height()) / capital();
+        return pieces.size() == 1 &&
+               (pieces[0].letter == Piece::LOST ? height > SPECK
+                                                : height > POINT && ChrIsAlNum(U2I(char16_t(code_of(pieces)))));
+    }
+
+    // Signs that the model knows are overlooked only beside one that it doesn't.
+    static std::vector<FoundSign> without_lone(const std::vector<FoundSign> &found)
+    {
+        std::vector<FoundSign> all;
+        for (size_t i = 0; i < found.size(); ++i) {
+            const auto is_beside = [&](const FoundSign &left, const FoundSign &right) {
+                return left.pieces.data() + left.pieces.size() == right.pieces.data();
+            };
+            if (found[i].isMissing || (i > 0 && found[i - 1].isMissing && is_beside(found[i - 1], found[i])) ||
+                (i + 1 < found.size() && found[i + 1].isMissing && is_beside(found[i], found[i + 1])))
+                all.push_back(found[i]);
+        }
+        return all;
+    }
+
     // Pieces of one sign touch, or are small and close to each other, and some of them were read with doubt.
     size_t most_of_one_sign(std::span<const Piece> pieces) const
     {
@@ -249,8 +311,8 @@ private:
     // 0 where there is none.
     char32_t sign_in(std::span<const Piece> pieces) const
     {
-        constexpr float LIKELIER = 30, LIKELIER_THAN_LETTER = 100, FEWER_FOR_SIGNS = 10; // times
-        constexpr float ABOVE = 1.3f, BELOW = 0.45f; // heights of a capital: the line
+        constexpr float ABOVE = 1.3f, BELOW = 0.45f, RAISED = 0.2f; // heights of a capital: the line, and no letter
+        constexpr float LEAST = 0.5f;                               // scribbles look like several
         Box box;
         for (const Piece &piece : pieces)
             box.add(piece.box);
@@ -259,19 +321,39 @@ private:
             return 0;
         const std::vector<float> seen = see_sign(page_, shades_, {box, baseline, capital()});
         const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
-        if (best == EVERYDAY_SIGNS.size() || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
+        if (best == EVERYDAY_SIGNS.size() || seen[best] < LEAST || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
             return 0;
-        float other = seen.back();
-        if (const size_t read = EVERYDAY_SIGNS.find(code_of(pieces)); read < EVERYDAY_SIGNS.size() && read != best)
-            other = std::max(other, seen[read] / FEWER_FOR_SIGNS);
-        const bool wasLetter = !are_touching_figures(pieces) &&
-                               (pieces.front().letter != pieces.back().letter ||
-                                std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
-        if (seen[best] < (wasLetter ? LIKELIER_THAN_LETTER : LIKELIER) * other)
+        const char32_t sign = EVERYDAY_SIGNS[best], read = code_of(pieces);
+        const bool isRaised = !is_point(sign) && float(box.bottom) < baseline - RAISED * capital();
+        if (seen[best] <
+            (isRaised ? std::min(times_likelier(pieces), THAN_DOUBTFUL) : times_likelier(pieces)) * seen.back())
             return 0;
-        const char32_t sign = EVERYDAY_SIGNS[best];
-        return sign == U'\u00B0' || sign == U'\u00BA' ? ring_in(pieces) : sign;
+        if (const size_t other = EVERYDAY_SIGNS.find(read); other < EVERYDAY_SIGNS.size() && other != best &&
+                                                            !(is_ring(sign) && is_ring(read)) &&
+                                                            seen[best] < LIKELIER_THAN_SIGN * seen[other])
+            return 0;
+        return is_ring(sign) ? ring_in(pieces) : sign;
     }
+
+    static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
+
+    // Than none, before it is believed.
+    float times_likelier(std::span<const Piece> pieces) const
+    {
+        constexpr float THAN_LETTER = 100, THAN_LETTER_BEHIND_NUMBER = 12;
+        const size_t letter = pieces.front().letter;
+        const char32_t read = code_of(pieces);
+        if (read != 0 && !is_point(read) && !ChrIsAlNum(U2I(char16_t(read))) && are_whole_letter(pieces))
+            return LIKELIER_THAN_SIGN;
+        if (read != 0 && letter > 0 && ChrIsAlpha(U2I(char16_t(read))) && is_figure(line_[letter - 1]))
+            return THAN_LETTER_BEHIND_NUMBER;
+        const bool wasLetter = !are_touching_figures(pieces) &&
+                               (letter != pieces.back().letter ||
+                                std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
+        return wasLetter ? THAN_LETTER : THAN_DOUBTFUL;
+    }
+
+    static bool is_ring(char32_t code) { return code == U'\u00B0' || code == U'\u00BA'; }
 
     // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
     bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
@@ -283,11 +365,20 @@ private:
                 std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
             return next != line_.end() && is_letter(*next);
         }
+        if (is_point(sign) && knows_(U'\u010F') && is_mark_of_letter(box))
+            return false;
         const size_t first = pieces.front().letter, last = pieces.back().letter;
         const bool isWithin = first != Piece::LOST && last != Piece::LOST && first > 0 && last + 1 < line_.size() &&
                               !line_[first].character.startsWord && !line_[last + 1].character.startsWord;
         return !isWithin || !is_letter(line_[first - 1]) || !is_letter(line_[last + 1]) ||
                WITHIN_WORDS.find(sign) != WITHIN_WORDS.npos;
+    }
+
+    // What looks like an apostrophe behind the stem of a \u010F.
+    bool is_mark_of_letter(const Box &box) const
+    {
+        const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.left >= box.left; });
+        return next != line_.begin() && is_any_of(*(next - 1), U"dtlL\u010F\u0165\u013E\u013D");
     }
 
     // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
@@ -297,15 +388,38 @@ private:
         const size_t letter = pieces.front().letter;
         if (letter != Piece::LOST && letter > 0 && (is_figure(line_[letter - 1]) || is_any_of(line_[letter - 1], U".")))
             return is_figure(line_[letter - 1]) ? U'\u00B0' : U'\u00BA';
-        return read == U'\u00B0' ? read : U'\u00BA';
+        return read == U'\u00B0' && are_whole_letter(pieces) ? read : U'\u00BA';
+    }
+
+    // A model that lacks some signs takes them for those it knows, and mistakes these as well.
+    bool was_other_sign(std::span<const Piece> pieces, char32_t code) const
+    {
+        const char32_t read = code_of(pieces);
+        return read != code && !is_point(code) && is_sign(read) && are_whole_letter(pieces);
     }
 
     // A model that has learnt curly marks as well tells straight ones rightly.
     bool is_straight_mark(std::span<const Piece> pieces, char32_t code) const
     {
         const char32_t read = code_of(pieces);
-        return is_quotation_mark(code) &&
+        return is_quotation_mark(code) && !(code == U'\u201C' && is_heavier_below(pieces)) &&
                ((read == U'"' && (knows_(U'\u201C') || knows_(U'\u201D'))) || (read == U'\'' && knows_(read)));
+    }
+
+    static bool is_heavier_below(std::span<const Piece> pieces)
+    {
+        constexpr float HEAVIER = 1.15f;
+        int above = 0, below = 0; // ink
+        for (const Piece &piece : pieces)
+            for (const Run &run : piece.ink)
+                (2 * run.y + 1 < piece.box.top + piece.box.bottom ? above : below) += run.right - run.left;
+        return float(below) > HEAVIER * float(above);
+    }
+
+    bool are_whole_letter(std::span<const Piece> pieces) const
+    {
+        return pieces.front().letter != Piece::LOST &&
+               pieces.back().box.right - pieces.front().box.left >= line_[pieces.front().letter].box.width();
     }
 
     // What was read there; 0 for nothing or several.
@@ -351,6 +465,7 @@ PlacedLetter letter_of(const FoundSign &found, const std::vector<PlacedLetter> &
 
 void take_from(std::vector<PlacedLetter> &line, const PlacedLetter &sign)
 {
+    constexpr float OF_REST = 50; // per cent: it was read for something else
     for (size_t i = line.size(); i-- > 0;) {
         if (common(line[i].box, sign.box).empty())
             continue;
@@ -359,6 +474,7 @@ void take_from(std::vector<PlacedLetter> &line, const PlacedLetter &sign)
             if (common(sign.box, {run.left, run.y, run.right, run.y + 1}).empty())
                 rest.take(run);
         if (!rest.ink.empty()) {
+            rest.character.confidence = std::min(rest.character.confidence, OF_REST);
             line[i] = std::move(rest);
             continue;
         }
@@ -387,12 +503,40 @@ int64_t ink_of(Letters word)
     return ink;
 }
 
+// As "20 \u20AC" for "20 \u00B0C": what stands beside a number without its sign.
+bool takes_letters_for_signs(Letters word, Letters old)
+{
+    const auto is_letter = [](const PlacedLetter &l) { return ChrIsAlNum(U2I(char16_t(l.character.code))); };
+    return std::ranges::any_of(word, [&](const PlacedLetter &sign) {
+        return is_sign(sign.character.code) && std::ranges::any_of(old, [&](const PlacedLetter &letter) {
+                   return is_letter(letter) && common(letter.box, sign.box) == letter.box;
+               });
+    });
+}
+
 // Also when no ink got lost this time. `isAstray`: letters of the old one may have the ink of their neighbours.
 bool is_better(Letters word, Letters old, bool isAstray)
 {
     constexpr float SURER = 0.5f, AS_SURE = -0.3f; // per cent
     return old.empty() || 10 * ink_of(word) > 11 * ink_of(old) ||
            (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
+}
+
+// Their ink went to a neighbour, as that of the stop in "10 \u00B5F."
+bool loses_letters(Letters word, Letters old)
+{
+    constexpr std::u32string_view STOPS = U".,;:";
+    return (std::ranges::any_of(word, has_neighbours_ink) && std::ranges::none_of(old, has_neighbours_ink)) ||
+           (!word.empty() && !old.empty() && is_any_of(old.back(), STOPS) && !is_any_of(word.back(), STOPS));
+}
+
+// Without the sign, a model may see no space where it saw one.
+void keep_spaces(Letters old, std::span<PlacedLetter> word)
+{
+    for (PlacedLetter &letter : word)
+        letter.character.startsWord |= std::ranges::any_of(old, [&](const PlacedLetter &other) {
+            return other.character.startsWord && std::abs(other.box.left - letter.box.left) <= 1;
+        });
 }
 
 // Of each word, or what only one of the two parted, the better reading.
@@ -413,9 +557,12 @@ std::vector<PlacedLetter> better_words(Letters line, Letters old, const std::fun
         while (goes_on(line, count) || goes_on(old, oldCount))
             ++(goes_on(line, count) ? count : oldCount);
         const Letters word = line.first(count), oldWord = old.first(oldCount);
-        const bool isBetter = (mayBeBetter(word) || mayBeBetter(oldWord)) && is_better(word, oldWord, isAstray);
+        const bool isBetter = (mayBeBetter(word) || mayBeBetter(oldWord)) && is_better(word, oldWord, isAstray) &&
+                              !takes_letters_for_signs(word, oldWord) && !loses_letters(word, oldWord);
         const Letters better = isBetter ? word : oldWord;
         best.insert(best.end(), better.begin(), better.end());
+        if (isBetter)
+            keep_spaces(oldWord, std::span(best).last(word.size()));
         line = line.subspan(count);
         old = old.subspan(oldCount);
     }
@@ -436,27 +583,29 @@ void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::v
         return isSign;
     });
     const bool touchOthers = gone != ink_of(signs);
-    if (read && !blobs.empty() && !touchOthers)
-        line = better_words(
-            read(blobs), line,
-            [&](Letters word) {
-                return !word.empty() && std::ranges::any_of(signs, [&](const PlacedLetter &sign) {
-                    const int white =
-                        -overlap(word.front().box.left, word.back().box.right, sign.box.left, sign.box.right);
-                    return float(white) < BESIDE * capital;
-                });
-            },
-            isAstray);
+    if (!read || blobs.empty() || touchOthers)
+        return;
+    line = better_words(
+        read(blobs), line,
+        [&](Letters word) {
+            return !word.empty() && std::ranges::any_of(signs, [&](const PlacedLetter &sign) {
+                const int white = -overlap(word.front().box.left, word.back().box.right, sign.box.left, sign.box.right);
+                return float(white) < BESIDE * capital;
+            });
+        },
+        isAstray);
 }
 
 void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.25f; // heights of a capital
+    constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f; // heights of a capital
+    const bool isRing = sign.character.code == U'\u00B0' || sign.character.code == U'\u00BA';
+    const float space = (isRing ? SPACE_OF_RING : SPACE) * capital;
     const auto next =
         std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
-    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > SPACE * capital;
+    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > space;
     if (next != line.end())
-        next->character.startsWord = float(gap(sign, *next)) > SPACE * capital;
+        next->character.startsWord = sign.character.code != U'\u201E' && float(gap(sign, *next)) > space;
     line.insert(next, std::move(sign));
 }
 
@@ -470,9 +619,13 @@ void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const s
     if (capital == 0)
         return;
     const std::vector<Piece> pieces = pieces_of(line, ink, blobs);
-    std::vector<PlacedLetter> signs;
+    std::vector<PlacedLetter> signs, overlooked;
     bool areAstray = false; // letters that were not read for a sign alone
     for (const FoundSign &found : finder.find(pieces)) {
+        if (!found.isMissing) {
+            overlooked.push_back(letter_of(found, line));
+            continue;
+        }
         signs.push_back(letter_of(found, line));
         const size_t letter = found.pieces.front().letter;
         areAstray |= letter == Piece::LOST || common(line[letter].box, signs.back().box) != line[letter].box;
@@ -482,6 +635,15 @@ void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const s
     for (const PlacedLetter &sign : signs)
         take_from(line, sign);
     read_without(signs, ink, blobs, read, capital, areAstray, line);
+    for (PlacedLetter &sign : overlooked) {
+        const auto is_read = [&](const PlacedLetter &letter) {
+            return letter.character.code == sign.character.code && !common(letter.box, sign.box).empty();
+        };
+        if (std::ranges::none_of(line, is_read)) {
+            take_from(line, sign);
+            put(std::move(sign), capital, line);
+        }
+    }
     for (PlacedLetter &sign : signs)
         put(std::move(sign), capital, line);
 }
