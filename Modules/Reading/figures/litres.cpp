@@ -8,20 +8,12 @@
 namespace reading {
 namespace {
 
-// Each has as much room as a broader figure.
-bool are_ones(const PlacedLetter &digit, const PlacedLetter &stroke)
-{
-    const Box &a = digit.box, &b = stroke.box;
-    return is_any_of(digit, U"1") && std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 &&
-           std::abs(a.width() - b.width()) <= 1;
-}
-
 // Whether a digit's neighbour is as far away as a space, and three times as far as its other one, if there is one.
 bool stands_apart(const std::vector<PlacedLetter> &line, size_t i)
 {
     constexpr float SPACE = 0.37f, CLEAR_SPACE = 0.45f; // heights of a digit
-    if (are_ones(line[i - 1], line[i]))
-        return false;
+    if (is_any_of(line[i - 1], U"1") && are_as_large(line[i - 1].box, line[i].box))
+        return false; // each 1 has as much room as a broader figure
     const float space = float(gap(line[i - 1], line[i])) / float(line[i - 1].box.height());
     return i > 1 ? space > SPACE && gap(line[i - 1], line[i]) >= 3 * std::max(1, gap(line[i - 2], line[i - 1]))
                  : space > CLEAR_SPACE;

@@ -9,12 +9,6 @@
 namespace reading {
 namespace {
 
-// At the same height, too.
-bool are_as_large(const Box &a, const Box &b)
-{
-    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1;
-}
-
 // Also as black.
 bool are_alike(const PlacedLetter &letter, const Blob &blob)
 {

@@ -72,7 +72,7 @@ Kind WordsAround::kind_of_column(const ReadLine &line, size_t first, size_t end)
     bool isSure = false;
     for_each_in_column(line, first, end, [&](const std::u16string &text) {
         const bool isNumber = !has(text, CAPITAL) && !has(text, SMALL);
-        if (!has_only(text, u"IlO"))
+        if (isNumber || !has_only(text, u"1Il0O"))
             ++(isNumber ? numbers : text.size() == 1 ? capitals : others);
         isSure |= !has_only(text, u"1Il0O");
     });

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <cstring>
 #include <iterator>
 
@@ -32,6 +33,11 @@ Box common(const Box &a, const Box &b)
 }
 
 int overlap(int start1, int end1, int start2, int end2) { return std::min(end1, end2) - std::max(start1, start2); }
+
+bool are_as_large(const Box &a, const Box &b)
+{
+    return std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 && std::abs(a.width() - b.width()) <= 1;
+}
 
 Bitmap::Bitmap(int width, int height)
     : width_(width), height_(height), stride_((width + 63) / 64), words_(size_t(stride_) * height)

@@ -184,7 +184,8 @@ void read_list_sign(std::vector<PlacedLetter> &line, const Ink &ink, const std::
         code = sign_before(std::span(line).subspan(read), sign, height);
     }
     // The ink of a ball that was not read may have gone to the first letter of its item.
-    const bool isLetter = read == 1 && !line[1].character.startsWord && line.front().character.known;
+    const bool isLetter = read == 1 && !line[1].character.startsWord && line.front().character.known &&
+                          ChrIsAlNum(U2I(char16_t(line.front().character.code)));
     if (!code || isLetter)
         return;
     sign.character = {code, sign.box, 100, true};

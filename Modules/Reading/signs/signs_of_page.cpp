@@ -29,6 +29,10 @@ struct Place {
         return float(own.left - last.right) > SPACE * float(own.height());
     }
     bool is_behind_figure() const { return at > 0 && ChrIsDigit(line[at - 1].code); }
+    bool is_behind_another_one() const
+    {
+        return at > 0 && is_code(line[at - 1], u'1') && are_as_large(line[at - 1].box, letter().box);
+    }
     bool is_before_figure() const { return !ends_word() && ChrIsDigit(line[at + 1].code); }
     bool is_beside_letter() const
     {
@@ -63,7 +67,8 @@ bool may_be_litre(const Place &place)
 {
     const ReadLetter &letter = place.letter();
     const bool isStroke = is_code(letter, u'1') || (place.is_apart() && is_unopened_bracket(place));
-    return isStroke && place.is_behind_figure() && place.ends_text() && is_short_number(place);
+    return isStroke && place.is_behind_figure() && place.ends_text() && is_short_number(place) &&
+           !place.is_behind_another_one();
 }
 
 bool begins_amount_or_code(const Place &place)
