@@ -15,6 +15,21 @@ void write_at(Sheet &sheet, int x, int y, const std::string &text)
     sheet.write({text.begin(), text.end()});
 }
 
+// Writes a table without lines, cell by cell, and reads it.
+void check_table(Sheet &sheet, const std::vector<std::vector<std::string>> &rows, POINT first, POINT step)
+{
+    std::string text;
+    for (size_t r = 0; r < rows.size(); ++r)
+        for (size_t c = 0; c < rows[r].size(); ++c) {
+            write_at(sheet, first.x + step.x * int(c), first.y + step.y * int(r), rows[r][c]);
+            text += (text.empty() ? "" : " ") + rows[r][c];
+        }
+    Page page(sheet, true);
+    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
+    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
+    CHECK(page.text() == text);
+}
+
 // A worn ribbon prints its weave, and its typewriter strikes some letters weakly. The paper is grainy, the scanner soft.
 void wear(Sheet &sheet, const std::u32string &weak, int weave, int paper)
 {
@@ -115,16 +130,7 @@ TEST_CASE("signs tell where a train does not stop, also when they are small")
                                                         {"Malvern", "07:05", "07:58", "10:11"}};
     Sheet sheet(1300, 500, 300);
     sheet.font(URW + "C059-Roman.otf", 10);
-    std::string text;
-    for (size_t r = 0; r < rows.size(); ++r)
-        for (size_t c = 0; c < rows[r].size(); ++c) {
-            write_at(sheet, 150 + 250 * int(c), 100 + 52 * int(r), rows[r][c]);
-            text += (text.empty() ? "" : " ") + rows[r][c];
-        }
-    Page page(sheet, true);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == text);
+    check_table(sheet, rows, {150, 100}, {250, 52});
 }
 
 TEST_CASE("numerals alone in their cells are no bars")
@@ -136,16 +142,7 @@ TEST_CASE("numerals alone in their cells are no bars")
         CAPTURE(typeface);
         Sheet sheet(1300, 600, 300);
         sheet.font(DEJAVU + typeface, 10);
-        std::string text;
-        for (size_t r = 0; r < rows.size(); ++r)
-            for (size_t c = 0; c < rows[r].size(); ++c) {
-                write_at(sheet, 150 + 350 * int(c), 100 + 70 * int(r), rows[r][c]);
-                text += (text.empty() ? "" : " ") + rows[r][c];
-            }
-        Page page(sheet, true);
-        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        CHECK(page.text() == text);
+        check_table(sheet, rows, {150, 100}, {350, 70});
     }
 }
 
@@ -159,16 +156,7 @@ TEST_CASE("codes keep the letter that the others of their column have, and numbe
         CAPTURE(font);
         Sheet sheet(1300, 700, 200);
         sheet.font(URW + font, 11);
-        std::string text;
-        for (size_t r = 0; r < rows.size(); ++r)
-            for (size_t c = 0; c < rows[r].size(); ++c) {
-                write_at(sheet, 150 + 300 * int(c), 100 + 60 * int(r), rows[r][c]);
-                text += (text.empty() ? "" : " ") + rows[r][c];
-            }
-        Page page(sheet, true);
-        REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-        REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-        CHECK(page.text() == text);
+        check_table(sheet, rows, {150, 100}, {300, 60});
     }
 }
 
@@ -180,16 +168,7 @@ TEST_CASE("what a typewriter wrote into a cell is one word")
         {"D988-38", "Spring", "46", "137.45"},  {"A424-11", "Relay", "11", "91.09"}};
     Sheet sheet(1100, 500, 200);
     sheet.font(URW + "NimbusMonoPS-Regular.otf", 9);
-    std::string text;
-    for (size_t r = 0; r < rows.size(); ++r)
-        for (size_t c = 0; c < rows[r].size(); ++c) {
-            write_at(sheet, 100 + 220 * int(c), 80 + 40 * int(r), rows[r][c]);
-            text += (text.empty() ? "" : " ") + rows[r][c];
-        }
-    Page page(sheet, true);
-    REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
-    REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
-    CHECK(page.text() == text);
+    check_table(sheet, rows, {100, 80}, {220, 40});
 }
 
 TEST_CASE("a till leaves room behind its points, and prints no comma in a column of them")

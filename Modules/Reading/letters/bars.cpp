@@ -11,10 +11,6 @@
 namespace reading {
 namespace {
 
-struct Columns { // that have ink, side by side
-    int left, right;
-};
-
 Box box_of(std::span<const ReadLetter> word)
 {
     Box box;
@@ -80,11 +76,11 @@ void read_bars(const PageToRead &page, std::vector<ReadZone> &zones)
                 if (word.size() > MOST || !std::ranges::all_of(word, is_of(BARS)))
                     continue;
                 const std::vector<Box> strokes = strokes_in(page.bits, box_of(word));
-                const int capital = capital_height(line);
-                const bool isHigh =
-                    capital > 0 && 8 * std::abs(strokes.empty() ? 0 : strokes[0].height() - capital) > capital;
                 const bool isSure = strokes.size() == word.size() && std::ranges::all_of(word, is_of(SURE));
-                if (strokes.empty() || strokes.size() > MOST || isHigh || isSure)
+                if (strokes.empty() || strokes.size() > MOST || isSure)
+                    continue;
+                const int capital = capital_height(line);
+                if (capital > 0 && 8 * std::abs(strokes[0].height() - capital) > capital)
                     continue;
                 ReadLetter numeral = line[first];
                 numeral.code = U2I(std::ranges::all_of(word, is_of(u"1")) ? u'1' : u'I');

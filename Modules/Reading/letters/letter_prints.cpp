@@ -6,14 +6,13 @@
 #include <string_view>
 
 #include "chr.h"
+#include "letters/spellings.h"
 #include "medians.h"
 
 namespace reading {
 namespace {
 
 constexpr float MOST = 6; // doubt
-
-bool is_any_of(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
 
 int distance(const ReadLetter &a, const ReadLetter &b)
 {

@@ -24,7 +24,7 @@ struct Box {
 Box common(const Box &a, const Box &b);
 // Pixels that two ranges share; negative: the gap between them.
 int overlap(int start1, int end1, int start2, int end2);
-// Of letters that stand side by side.
+// And at the same height, as two ones of a number.
 bool are_as_large(const Box &a, const Box &b);
 
 // One bit for each pixel, 1 is black, the leftmost pixel in the highest bit of a 64-bit word.
