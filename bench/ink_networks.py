@@ -179,7 +179,7 @@ def right(network, looks, kinds):
 
 
 def learn(network, looks, kinds, test):
-    steps, batch = 5 * len(kinds) // 256, 256
+    steps, batch = 8 * len(kinds) // 256, 256
     way = torch.optim.AdamW(network.parameters(), weight_decay=.01)
     pace = torch.optim.lr_scheduler.OneCycleLR(way, .006, steps)
     for step in range(1, steps + 1):

@@ -3,7 +3,7 @@
 
 PACKAGES is a folder for the Debian packages with the typefaces, which are fetched once. Half of the pages are set in dots, as tills
 print. They are drawn clear, pale, worn, burnt, soft, noisy, black and white; a fifth of the typefaces is kept for the test. A network
-that reads fewer of these than the one that stands there does not replace it. Takes ten minutes on eight cores. Needs python3-torch,
+that reads fewer of these than the one that stands there does not replace it. Takes a quarter of an hour on eight cores. Needs python3-torch,
 python3-scipy and python3-pil; numpy is much faster with libopenblas0.
 """
 import sys

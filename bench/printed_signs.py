@@ -3,27 +3,30 @@
 
 PACKAGES is a folder for the Debian packages with the typefaces, which are fetched once. The signs stand where people print them, among
 numbers and words in the letters of a dozen languages, and each is seen as its ink and at its place in the line. What is none of them is
-taught as well: letters, figures, two that touch, parts of one, specks. A fifth of the families of typefaces is kept for the test. A
-network that tells fewer of these than the one that stands there does not replace it. Takes a quarter of an hour on eight cores; needs
-what printed_figures.py does.
+taught as well: letters, figures, two that touch, parts of one, specks, and what tills print, which cross their zeros. A fifth of the
+families of typefaces is kept for the test. A network that tells fewer of these than the one that stands there does not replace it. Takes
+half an hour on eight cores; needs what printed_figures.py does.
 """
 import re
 import sys
 import zlib
+from functools import partial
 from pathlib import Path
 
 import numpy
 from PIL import Image, ImageDraw, ImageFont
 
 import ink_networks
+import printed_figures
 from ink_networks import LARGER
 
 SOURCE = Path(__file__).resolve().parent.parent / "Modules/Reading/signs"
 SIGNS = re.search(r'EVERYDAY_SIGNS = UR"\((.*)\)"', (SOURCE / "sign_network.h").read_text())[1]
-NO_SIGN, PAGES, FORMS = len(SIGNS), 2000, 96
-ABOVE, BELOW, WIDTH = 1.35, .45, 2.2  # what is seen of the line, in heights of a capital: as in sign_network.cpp
+NO_SIGN, PAGES, FORMS = len(SIGNS), 6000, 128
+ABOVE, BELOW, WIDTH = 1.35, .45, 2.2  # what is seen of the line, in heights of a capital: as in ink_network.cpp
+IN_DOTS = .12  # of the pages
 PLAIN = "'.,:-"  # in all text, so that lines need no more of them
-WIDE = "%‰«»„“”=½¼¾"  # half of one may be another
+WIDE = '%‰«»„“”"=½¼¾_-~\\/'  # half of one may be another
 ALIKE = {"–": "-", "—": "-"}
 SMALL = ["abcdefghijklmnopqrstuvwxyz"] * 20 + ["äöüß", "éèêàçùôîœ", "áéíóúñ", "àèéìòù", "ãõáéíóúâêôç", "ąćęłńóśźż", "áčďéěíňóřšťúůýž", "åäö", "æøå",
                                               "ăâîșț", "áéíóöőúüű"]
@@ -31,11 +34,12 @@ SMALL = ["abcdefghijklmnopqrstuvwxyz"] * 20 + ["äöüß", "éèêàçùôîœ",
 PLACES = {"%": "9%|9 %|9%.", "‰": "9‰|9 ‰", "°": "9 °C|9°C|9°|9 °F", "º": "n.º 9|n.º|9.º|9º|Nº 9|N.º", "ª": "9.ª|9ª|M.ª|D.ª", "§": "§ 9|§9|§§ 9|(§ 9)",
           "&": "w & w|A&B|& w", "@": "w@w.com|@w|info@w|9 @ 9", "#": "#9|#w", "€£$": "□9|9 □|9□|□ 9", "µ": "9 µg|9 µm|µl|(µg/l)|9 µmol/l|µ|9 µF",
           "Ω": "9 Ω|9Ω|9 kΩ|MΩ", "Ø": "Ø 9|Ø9|Ø", "×±≤≥<>=+": "9 □ 9|9□9|□ 9|□9|a □ 9", "½¼¾": "9□|□|9 □|□ l", "²³¹": "9 m□|m□|cm□|w□|9□|km□",
-          "•": "• w|w • w|•", "©": "© 9|©w|© w", "®™": "w□|w □", "†‡": "□ 9|□w|w□|9□", "*": "9*|w*|* w|*w|* 9|**",
-          "\\": "C:\\w|\\w\\w", "_": "w_w", "~": "~ 9|~9|/~w", "{}": "{w}|{9}", "„“”": "„w“|„w”|“w”", "«»": "«w»|« w »|»w«", "‘’": "w’s|w’w|‘w’|w’"}
+          "•": "• w|w • w|•", "©": "© 9|©w|© w", "®™": "w□|w □", "†‡": "□ 9|□w|w□|9□", "*": "9*|w*|* w|*w|* 9|**", "|": "9 □ 9|w □ w|□ w|9□9|□",
+          "/": "w/w|9/9|9 / 9|w/|€/m|km/h",
+          "\\": "C:\\w|\\w\\w", "_": "w_w", "~": "~ 9|~9|/~w", "{}": "{w}|{9}", "„“”": "„w“|„w”|“w”", "«»": "«w»|« w »|»w«", '"': '"w"|9"|"9"|"w|w"|("w', "‘’": "w’s|w’w|‘w’|w’"}
 
 # Other signs, which are none of them.
-OTHERS = ['"w"', '9"', '"', "9'", "[9]", "[w]", "w|w", "9 | 9", "|", "9/9", "w/w", "9/", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
+OTHERS = ["9'", "[9]", "[w]", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
 
 
 # ---- text ----
@@ -98,8 +102,8 @@ class Typeface:
         return self.boxes[sign]
 
 
-def set_lines(chance, path, size, height, sheet):
-    """The ink of each sign with the line's foot and the height of a capital."""
+def set_lines(chance, path, size, text, height, sheet):
+    """The ink of each sign with the line's foot and the height of a capital. text(chance, length) answers a line."""
     face, small = Typeface(path, 100 * height / size), Typeface(path, 100 * height / size * chance.uniform(.55, .7))
     capital, signs = -face.box("H")[1], []
     stretch = 1 if chance.random() < .7 else chance.normal(1, .08)
@@ -129,6 +133,18 @@ def set_lines(chance, path, size, height, sheet):
     return signs
 
 
+def set_in_dots(chance, cells, height, sheet):
+    """As tills print, which cross their zeros."""
+    stretch = chance.uniform(.8, 1.8)
+    figures, capital = (numpy.flatnonzero(cells[sign].any(1)) for sign in "8H")
+    down = height / len(figures)
+    signs = []
+    for sign, left, top, right, bottom in printed_figures.set_in_dots(chance, cells, height, stretch, sheet):
+        foot = top + (capital[-1] + 1 - numpy.flatnonzero(cells[sign].any(1))[0]) * down
+        signs.append((sign, left, top, right, bottom, foot, len(capital) * down))
+    return signs
+
+
 def put_speck(chance, pen, x, y, height):
     wide, high = height * chance.uniform(.08, .6), height * chance.uniform(.05, .4)
     if chance.random() < .5:
@@ -137,18 +153,32 @@ def put_speck(chance, pen, x, y, height):
         pen.line((x, y, x + wide, y + high), fill=255, width=max(1, int(height * chance.uniform(.05, .15))))
 
 
-def examples_of_page(job):
-    """What the network sees of the signs of one page, and which each is."""
-    seed, families = job
-    chance = numpy.random.default_rng(seed)
+def drawn(chance, set_signs):
+    """A page, good or bad, and its signs as set_signs(height, sheet) answers them."""
     height = LARGER * numpy.exp(chance.uniform(numpy.log(11), numpy.log(36)))
     sheet = numpy.zeros((int(min(500 * LARGER, 18 * height)) // LARGER * LARGER, 900 * LARGER), numpy.float32)
-    signs = set_lines(chance, *one_of(chance, one_of(chance, families)), height, sheet)
-    if len(signs) < 4:
-        return None
+    signs = set_signs(height, sheet)
     if chance.random() > .35:
         sheet = ink_networks.printed(chance, sheet, height)
-    page = ink_networks.scanned(chance, sheet.reshape(-1, LARGER, sheet.shape[1] // LARGER, LARGER).mean((1, 3)), height / LARGER)
+    return ink_networks.scanned(chance, sheet.reshape(-1, LARGER, sheet.shape[1] // LARGER, LARGER).mean((1, 3)), height / LARGER), signs
+
+
+def looks(page, boxes, feet, capitals):
+    """What the network sees of them: their ink, and where the line runs there."""
+    inLine = numpy.stack([(boxes[:, 0] + boxes[:, 2] - WIDTH * capitals) / 2, feet - ABOVE * capitals, WIDTH * capitals, (ABOVE + BELOW) * capitals], 1)
+    return ink_networks.looks(page, ink_networks.around(boxes), inLine)
+
+
+def examples_of_page(job):
+    """What the network sees of the signs of one page, and which each is."""
+    seed, (families, dots) = job
+    chance = numpy.random.default_rng(seed)
+    if chance.random() < IN_DOTS:
+        page, signs = drawn(chance, partial(set_in_dots, chance, one_of(chance, dots)[1]))
+    else:
+        page, signs = drawn(chance, partial(set_lines, chance, *one_of(chance, one_of(chance, families)), text))
+    if len(signs) < 4:
+        return None
 
     kinds = numpy.array([SIGNS.find(ALIKE.get(sign[0], sign[0])) % (NO_SIGN + 1) for sign in signs])
     places = numpy.array([sign[1:] for sign in signs]) / LARGER
@@ -177,20 +207,25 @@ def examples_of_page(job):
     share = numpy.where(isCommon, .4, 1)
     used = (chance.random(len(signs)) < share) & [is_legible(box) for box in boxes]
     boxes, feet, capitals = boxes[used], feet[used], capitals[used]
-    inLine = numpy.stack([(boxes[:, 0] + boxes[:, 2] - WIDTH * capitals) / 2, feet - ABOVE * capitals, WIDTH * capitals, (ABOVE + BELOW) * capitals], 1)
-    return (ink_networks.looks(page, ink_networks.around(boxes), inLine), kinds[used]) if used.any() else None
+    return (looks(page, boxes, feet, capitals), kinds[used]) if used.any() else None
+
+
+def families(outlines, signs):
+    """The typefaces that have these signs, to learn from and for the test. Those with many weights are not seen more often than others."""
+    all = {}
+    for path, size in outlines:
+        if not any(Typeface(path, 50).box(sign) is None for sign in signs):
+            all.setdefault(re.split("[-_.[]", path.name)[0][:8].lower(), []).append((path, size))
+    kept = [faces for name, faces in all.items() if zlib.crc32(name.encode()) % 5 == 0]
+    learnt = [faces for faces in all.values() if faces not in kept]
+    print(len(learnt), "families, and for the test", len(kept), flush=True)
+    return learnt, kept
 
 
 def main(folder):
-    """Families with many weights are not seen more often than others."""
-    families = {}
-    for path, size in ink_networks.typefaces(folder)[0]:
-        if all(Typeface(path, 50).box(sign) is not None for sign in "Hn§½“"):
-            families.setdefault(re.split("[-_.[]", path.name)[0][:8].lower(), []).append((path, size))
-    kept = [faces for name, faces in families.items() if zlib.crc32(name.encode()) % 5 == 0]
-    learnt = [faces for faces in families.values() if faces not in kept]
-    print(len(learnt), "families, and for the test", len(kept), flush=True)
-    ink_networks.teach(examples_of_page, learnt, kept, PAGES, FORMS, NO_SIGN + 1, SOURCE / "sign_network.inc")
+    outlines, dots = ink_networks.typefaces(folder)
+    learnt, kept = families(outlines, "Hn§½“")
+    ink_networks.teach(examples_of_page, (learnt, dots), (kept, dots), PAGES, FORMS, NO_SIGN + 1, SOURCE / "sign_network.inc")
 
 
 if __name__ == "__main__":

@@ -68,6 +68,12 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SWEDISH}, // which has closing marks, but no opening ones
          URW + "NimbusSans-Regular.otf",
          U"Vi läser “Boken” idag."},
+        {{LANG_SWEDISH}, // and bars that it takes for ones
+         URW + "NimbusSans-Regular.otf",
+         U"Sidorna 5 | 6 och 7 | 8 saknas."},
+        {{LANG_HUNGARIAN}, // as that one does with strokes
+         URW + "NimbusSans-Bold.otf",
+         U"Itt 50 km/h a megengedett sebesség."},
         {{LANG_PORTUGUESE}, // which takes them for closing ones
          DEJAVU + "DejaVuSerif.ttf",
          U"Leia „Ortega“ hoje."},

@@ -96,6 +96,14 @@ InkNetwork::Window InkNetwork::around(const Box &letter)
             width, height * ROWS / (ROWS - 2 * RIM)};
 }
 
+InkNetwork::Window InkNetwork::in_line(const Box &letter, const LineMeasures &line)
+{
+    constexpr float ABOVE = 1.35f, BELOW = 0.45f, WIDTH = 2.2f; // heights of a capital
+    const float capital = line.capital();
+    return {float(letter.left + letter.right) / 2 - WIDTH / 2 * capital, line.baseline_at(letter) - ABOVE * capital,
+            WIDTH * capital, (ABOVE + BELOW) * capital};
+}
+
 InkNetwork::InkNetwork(std::span<const Unit> units)
     : strokes_(make_tanh(matrix_of(units.first(STROKES)))),
       curves_(make_tanh(matrix_of(units.subspan(STROKES, CURVES)))),

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "layers.h"
+#include "shapes/line_measures.h"
 #include "shapes/page_shades.h"
 
 namespace reading {
@@ -27,6 +28,8 @@ public:
     };
     // Around a letter, with a rim; a narrow one is not widened to fill it.
     static Window around(const Box &letter);
+    // Where its line runs, with what stands beside it.
+    static Window in_line(const Box &letter, const LineMeasures &line);
 
     explicit InkNetwork(std::span<const Unit> units);
 

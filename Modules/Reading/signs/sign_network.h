@@ -4,22 +4,17 @@
 #include <string_view>
 #include <vector>
 
+#include "shapes/line_measures.h"
 #include "shapes/page_shades.h"
 
 namespace reading {
 
-inline constexpr std::u32string_view EVERYDAY_SIGNS = UR"(%‰°ºª§&@#€£$µΩØ×±≤≥<>=+½¼¾²³¹•©®™†‡*\_~{}„“”«»‘’'.,:-)";
+inline constexpr std::u32string_view EVERYDAY_SIGNS = UR"(%‰°ºª§&@#€£$µΩØ×±≤≥<>=+½¼¾²³¹•©®™†‡*|/\_~{}„“”"«»‘’'.,:-)";
 
-// These it only tells from others: what raised figures mean tells the text (raised/raised.h).
-inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•";
-
-// Its ink, and where the line runs there: a º hangs above it, a µ reaches below.
-struct SignPlace {
-    Box ink;
-    float baseline, capital; // height of one
-};
+// These it only tells from others: what raised figures mean tells the text (raised/raised.h), and all models know the straight mark.
+inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•\"";
 
 // How likely each of them is, and last that it is none: a letter, a figure, a point, or a part of something.
-std::vector<float> see_sign(const Bitmap &page, const Shades &shades, const SignPlace &place);
+std::vector<float> see_sign(const Bitmap &page, const Shades &shades, const Box &ink, const LineMeasures &line);
 
 } // namespace reading

@@ -4,54 +4,14 @@
 // pieces, and those that may be one sign are seen together.
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 #include "chr.h"
-#include "medians.h"
 #include "signs/sign_network.h"
 #include "signs/signs.h"
 
 namespace reading {
 namespace {
-
-// ---- The line around a sign ----
-
-// How high its capitals are, and where it runs, as its letters tell.
-class LineOfLetters {
-public:
-    explicit LineOfLetters(const std::vector<PlacedLetter> &line)
-    {
-        constexpr std::u32string_view TALL = U"bdfhklABCDEFGHIKLMNOPRSTUVWXYZ0123456789", SMALL = U"acemnorsuvwxz";
-        constexpr float OF_CAPITAL = 0.7f; // a small letter
-        std::vector<float> tall, small;    // heights of a capital
-        for (const PlacedLetter &letter : line)
-            if (const bool isTall = is_any_of(letter, TALL); isTall || is_any_of(letter, SMALL)) {
-                standing_.push_back(&letter.box);
-                (isTall ? tall : small).push_back(float(letter.box.height()) / (isTall ? 1 : OF_CAPITAL));
-            }
-        capital_ = median(tall.size() > 1 || small.empty() ? tall : small);
-    }
-
-    float capital() const { return capital_; } // 0: nothing tells
-
-    // From the letters beside it, as a line may slant.
-    float baseline_at(const Box &ink) const
-    {
-        constexpr size_t BESIDE = 5;
-        std::vector<std::pair<int, int>> feet; // the white between, and the foot
-        for (const Box *box : standing_)
-            if (common(*box, ink).empty())
-                feet.emplace_back(-overlap(box->left, box->right, ink.left, ink.right), box->bottom);
-        std::ranges::sort(feet);
-        std::vector<int> near;
-        for (const auto &[white, foot] : std::span(feet).first(std::min(feet.size(), BESIDE)))
-            near.push_back(foot);
-        return float(near.empty() ? ink.bottom : median(near));
-    }
-
-private:
-    std::vector<const Box *> standing_;
-    float capital_;
-};
 
 // ---- Its pieces ----
 
@@ -114,7 +74,7 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
 bool has_accent(const PlacedLetter &letter)
 {
     const char32_t code = letter.character.code;
-    return code > 0x7F && ChrIsAlpha(U2I(char16_t(code)));
+    return code > 0x7F && code != U'\u00AA' && code != U'\u00BA' && ChrIsAlpha(U2I(char16_t(code)));
 }
 
 // As the 2 in "12g" for "12 \u00B5g": it is in two.
@@ -209,7 +169,7 @@ struct FoundSign {
 class SignFinder {
 public:
     SignFinder(const std::vector<PlacedLetter> &line, const Bitmap &page, const Shades &shades, const KnowsSign &knows)
-        : line_(line), page_(page), shades_(shades), knows_(knows), measures_(line)
+        : line_(line), page_(page), shades_(shades), knows_(knows), measures_(letters_of(line))
     {
     }
 
@@ -229,8 +189,7 @@ public:
                     continue;
                 const bool isMissing = !knows_(code) || was_other_sign(sign, code);
                 isBesideMistake = !isMissing && is_overlooked(sign);
-                if ((isMissing || isBesideMistake) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos &&
-                    !is_straight_mark(sign, code))
+                if ((isMissing || isBesideMistake) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos)
                     found.push_back({sign, code, isMissing});
                 first += count - 1;
                 break;
@@ -240,14 +199,22 @@ public:
     }
 
 private:
+    static std::vector<LetterInLine> letters_of(const std::vector<PlacedLetter> &line)
+    {
+        std::vector<LetterInLine> letters;
+        for (const PlacedLetter &letter : line)
+            letters.push_back({letter.character.code, letter.box});
+        return letters;
+    }
+
     // As the colon in "C:\\temp", when the model does not know what follows.
     bool is_overlooked(std::span<const Piece> pieces) const
     {
         constexpr float SPECK = 0.12f, POINT = 0.4f; // heights of a capital
         const float height = float(pieces[0].box.height()) / capital();
         return pieces.size() == 1 &&
-               (pieces[0].letter == Piece::LOST ? height > SPECK
-                                                : height > POINT && ChrIsAlNum(U2I(char16_t(code_of(pieces)))));
+               (!are_whole_letter(pieces) ? height > SPECK
+                                          : height > POINT && ChrIsAlNum(U2I(char16_t(code_of(pieces)))));
     }
 
     // Signs that the model knows are overlooked only beside one that it doesn't.
@@ -275,10 +242,9 @@ private:
         const auto belong_together = [&](const Piece &last, const Piece &next) {
             const int small = is_small(last) + is_small(next);
             const float white = float(next.box.left - last.box.right) / capital();
-            return may_be_part(last) && may_be_part(next) &&
-                   white <= (small == 2   ? CLOSE
-                             : small == 1 ? BESIDE_ALL
-                                          : 0);
+            return ((may_be_part(last) && may_be_part(next)) || white <= 0) && white <= (small == 2   ? CLOSE
+                                                                                         : small == 1 ? BESIDE_ALL
+                                                                                                      : 0);
         };
         size_t count = 1, most = pieces[0].isDoubtful;
         for (; count < std::min(pieces.size(), MOST) && belong_together(pieces[count - 1], pieces[count]) &&
@@ -319,14 +285,17 @@ private:
         const float baseline = measures_.baseline_at(box);
         if (float(box.top) < baseline - ABOVE * capital() || float(box.bottom) > baseline + BELOW * capital())
             return 0;
-        const std::vector<float> seen = see_sign(page_, shades_, {box, baseline, capital()});
+        std::vector<float> seen = see_sign(page_, shades_, box, measures_);
+        float &degree = seen[EVERYDAY_SIGNS.find(U'\u00B0')], &ordinal = seen[EVERYDAY_SIGNS.find(U'\u00BA')];
+        degree += std::exchange(ordinal, 0.0f); // ring_in() tells them apart
         const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
         if (best == EVERYDAY_SIGNS.size() || seen[best] < LEAST || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
             return 0;
         const char32_t sign = EVERYDAY_SIGNS[best], read = code_of(pieces);
         const bool isRaised = !is_point(sign) && float(box.bottom) < baseline - RAISED * capital();
         if (seen[best] <
-            (isRaised ? std::min(times_likelier(pieces), THAN_DOUBTFUL) : times_likelier(pieces)) * seen.back())
+            (isRaised ? std::min(times_likelier(pieces, sign), THAN_DOUBTFUL) : times_likelier(pieces, sign)) *
+                seen.back())
             return 0;
         if (const size_t other = EVERYDAY_SIGNS.find(read); other < EVERYDAY_SIGNS.size() && other != best &&
                                                             !(is_ring(sign) && is_ring(read)) &&
@@ -338,19 +307,42 @@ private:
     static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
 
     // Than none, before it is believed.
-    float times_likelier(std::span<const Piece> pieces) const
+    float times_likelier(std::span<const Piece> pieces, char32_t sign) const
     {
-        constexpr float THAN_LETTER = 100, THAN_LETTER_BEHIND_NUMBER = 12;
+        constexpr float THAN_LETTER = 60, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_SPECKS = 600,
+                        THAN_LETTER_OF_WORD = 5000;
+        constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5";
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
-        if (read != 0 && !is_point(read) && !ChrIsAlNum(U2I(char16_t(read))) && are_whole_letter(pieces))
-            return LIKELIER_THAN_SIGN;
-        if (read != 0 && letter > 0 && ChrIsAlpha(U2I(char16_t(read))) && is_figure(line_[letter - 1]))
-            return THAN_LETTER_BEHIND_NUMBER;
+        if (sign == U'\u201E' && std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; }))
+            return THAN_SPECKS;
+        const bool isRead = read != 0 && !is_point(read), isLetter = ChrIsAlpha(U2I(char16_t(read)));
+        if (isRead && letter > 0 && !is_figure(line_[letter]) && is_figure(line_[letter - 1]) &&
+            UNITS.find(sign) != UNITS.npos)
+            return THAN_UNIT;
+        if (isRead && !isLetter && !is_figure(line_[letter]) && are_whole_letter(pieces))
+            return THAN_SIGN;
+        if (isRead && is_in_known_word(letter))
+            return THAN_LETTER_OF_WORD;
         const bool wasLetter = !are_touching_figures(pieces) &&
                                (letter != pieces.back().letter ||
                                 std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
         return wasLetter ? THAN_LETTER : THAN_DOUBTFUL;
+    }
+
+    // "past" ends with what looks like a dagger; units are shorter.
+    bool is_in_known_word(size_t letter) const
+    {
+        constexpr size_t SHORTEST = 3;
+        size_t first = letter, end = letter + 1;
+        while (first > 0 && !line_[first].character.startsWord)
+            --first;
+        while (end < line_.size() && !line_[end].character.startsWord)
+            ++end;
+        return end - first >= SHORTEST &&
+               std::all_of(line_.begin() + long(first), line_.begin() + long(end), [](const PlacedLetter &l) {
+                   return l.character.known && ChrIsAlpha(U2I(char16_t(l.character.code)));
+               });
     }
 
     static bool is_ring(char32_t code) { return code == U'\u00B0' || code == U'\u00BA'; }
@@ -359,7 +351,9 @@ private:
     bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
     {
         constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-";
-        const auto is_letter = [](const PlacedLetter &l) { return ChrIsAlpha(U2I(char16_t(l.character.code))); };
+        const auto is_letter = [](const PlacedLetter &l) {
+            return l.character.code == U'_' || ChrIsAlpha(U2I(char16_t(l.character.code)));
+        };
         if (sign == U'\u201E') {
             const auto next =
                 std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
@@ -384,36 +378,21 @@ private:
     // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
     char32_t ring_in(std::span<const Piece> pieces) const
     {
-        const char32_t read = code_of(pieces);
-        const size_t letter = pieces.front().letter;
-        if (letter != Piece::LOST && letter > 0 && (is_figure(line_[letter - 1]) || is_any_of(line_[letter - 1], U".")))
-            return is_figure(line_[letter - 1]) ? U'\u00B0' : U'\u00BA';
-        return read == U'\u00B0' && are_whole_letter(pieces) ? read : U'\u00BA';
+        const int left = pieces.front().box.left;
+        const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > left; });
+        if (next != line_.begin() && (is_figure(*(next - 1)) || is_any_of(*(next - 1), U".")))
+            return is_figure(*(next - 1)) ? U'\u00B0' : U'\u00BA';
+        return code_of(pieces) == U'\u00B0' && are_whole_letter(pieces) ? U'\u00B0' : U'\u00BA';
     }
+
+    static bool is_any_stroke(char32_t code) { return code == U'1' || code == U'I' || code == U'l' || code == U'i'; }
 
     // A model that lacks some signs takes them for those it knows, and mistakes these as well.
     bool was_other_sign(std::span<const Piece> pieces, char32_t code) const
     {
         const char32_t read = code_of(pieces);
-        return read != code && !is_point(code) && is_sign(read) && are_whole_letter(pieces);
-    }
-
-    // A model that has learnt curly marks as well tells straight ones rightly.
-    bool is_straight_mark(std::span<const Piece> pieces, char32_t code) const
-    {
-        const char32_t read = code_of(pieces);
-        return is_quotation_mark(code) && !(code == U'\u201C' && is_heavier_below(pieces)) &&
-               ((read == U'"' && (knows_(U'\u201C') || knows_(U'\u201D'))) || (read == U'\'' && knows_(read)));
-    }
-
-    static bool is_heavier_below(std::span<const Piece> pieces)
-    {
-        constexpr float HEAVIER = 1.15f;
-        int above = 0, below = 0; // ink
-        for (const Piece &piece : pieces)
-            for (const Run &run : piece.ink)
-                (2 * run.y + 1 < piece.box.top + piece.box.bottom ? above : below) += run.right - run.left;
-        return float(below) > HEAVIER * float(above);
+        const bool isStroke = (code == U'|' || code == U'/') && is_any_stroke(read); // "5 | 6", and "km/h" in Hungarian
+        return read != code && !is_point(code) && (is_sign(read) || isStroke) && are_whole_letter(pieces);
     }
 
     bool are_whole_letter(std::span<const Piece> pieces) const
@@ -449,7 +428,7 @@ private:
     const Bitmap &page_;
     const Shades &shades_;
     const KnowsSign &knows_;
-    const LineOfLetters measures_;
+    const LineMeasures measures_;
 };
 
 PlacedLetter letter_of(const FoundSign &found, const std::vector<PlacedLetter> &line)
