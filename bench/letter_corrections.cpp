@@ -9,7 +9,7 @@
 //   Silver button 3, 11, 39
 //       read_underscores          Silver button -> Silver_button
 //       read_low_capitals         Silver_button -> silver_button
-//       read_signs_of_page        (11, is doubtful)
+//       read_lookalikes           1l, -> 11,
 //   silver_button 3, 11, 39
 //
 // The function of a correction is found by its name. The cells of a table are corrected one by one, and then in their rows.

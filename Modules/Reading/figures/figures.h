@@ -21,12 +21,6 @@ void read_halved_figures(std::vector<PlacedLetter> &line, const Ink &ink, const 
 // "0.5 l" comes out as "0.51" or "0.5 1".
 void read_litres(std::vector<PlacedLetter> &line);
 
-// ---- ones_and_zeros.cpp ----
-// Ones and zeros among letters, which are taken for some.
-void read_unopened_brackets(std::vector<PlacedLetter> &line);       // "Award1" comes out as "Award]"
-void read_narrow_letters_as_zeros(std::vector<PlacedLetter> &line); // "CR03B" as "CRO3B"
-void read_figures_in_words(std::vector<PlacedLetter> &line);        // "1st" and "11pm" as "Ist" and "llpm"
-
 // ---- units.cpp ----
 // Units behind a number: the models read "Ib", "02", "pm", "mmol/I" and "5 Q" for pounds, ounces, micrometres, litres and ohms.
 void correct_units(std::vector<PlacedLetter> &line);

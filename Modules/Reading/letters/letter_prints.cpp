@@ -29,12 +29,6 @@ bool are_of_one_type(const ReadLetter &a, const ReadLetter &b)
            std::abs(a.stroke - b.stroke) <= BLUR + OTHER_WEIGHT * std::max(a.stroke, b.stroke);
 }
 
-// From the first value on there is doubt, from the last one on there is no more of it.
-float doubt_between(float first, float last, float value)
-{
-    return MOST * std::clamp((value - first) / (last - first), 0.0f, 1.0f);
-}
-
 // The nearest ones of these, which have their distances first.
 template <class Value>
 std::vector<Value> nearest(std::vector<std::pair<int, Value>> all, size_t most)
@@ -82,21 +76,10 @@ void LetterPrints::add(const ReadLine &line)
     for (size_t i = 0; i < line.size(); ++i) {
         if (line[i].confidence < SURE)
             continue;
-        const char16_t code = I2U(line[i].code);
-        const Kind kind = kind_of(line, i);
-        const bool isBehindFigure = i > 0 && !line[i].startsWord && is_figure(line[i - 1]);
-        const bool isBeforeLetter = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsAlpha(line[i + 1].code);
-        const auto put = [&](Prints &prints, bool isOne) {
-            if (isOne)
-                prints.push_back({&line, i});
-        };
-        put(capitals_, kind == CAPITALS);
-        put(tall_, kind == TALL);
-        put(smallLs_, kind == TALL && code == u'l');
-        put(capitalIs_, code == u'I' && line[i].known && isBeforeLetter);
-        put(ones_, code == u'1' && isBehindFigure);
-        put(zeros_, code == u'0' && isBehindFigure);
-        put(broad_, is_any_of(code, u"CDGHNQU"));
+        if (const Kind kind = kind_of(line, i); kind == CAPITALS || kind == TALL)
+            (kind == CAPITALS ? capitals_ : tall_).push_back({&line, i});
+        if (i > 0 && !line[i].startsWord && is_figure(line[i]) && is_figure(line[i - 1]))
+            figures_[line[i].code].push_back({&line, i});
     }
 }
 
@@ -124,51 +107,64 @@ float LetterPrints::height(const Print &print)
     return place->second;
 }
 
-float LetterPrints::width(const Print &print)
+// The nearest ones in the same type.
+std::vector<const LetterPrints::Print *> LetterPrints::others_near(const Prints &others, const Print &print,
+                                                                   size_t most)
 {
-    return float(print.letter().box.width()) / float(print.letter().box.height());
-}
-
-// None where there are too few.
-std::vector<float> LetterPrints::values_near(const Prints &others, const Print &print, Measure measure)
-{
-    constexpr size_t FEW = 3, ENOUGH = 24;
     std::vector<std::pair<int, const Print *>> around;
     for (const Print &other : others)
         if (&other.letter() != &print.letter() && are_of_one_type(other.letter(), print.letter()))
             around.emplace_back(distance(other.letter(), print.letter()), &other);
-    std::vector<float> values;
-    for (const Print *other : nearest(std::move(around), ENOUGH))
-        if (const float value = (this->*measure)(*other); value > 0)
-            values.push_back(value);
-    return values.size() < FEW ? std::vector<float>() : values;
+    return nearest(std::move(around), most);
 }
 
-// That part of them is narrower; 0 unknown.
-float LetterPrints::width_near(const Prints &others, const Print &print, float part)
+const std::vector<float> &LetterPrints::look_at(const Print &print)
 {
-    const std::vector<float> widths = values_near(others, print, &LetterPrints::width);
-    return widths.empty() ? 0 : value_at(widths, size_t(part * float(widths.size())));
-}
-
-float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
-{
-    constexpr float NARROW = 0.2f, USUAL = 0.5f, BROAD = 0.9f; // parts of them are narrower
-    constexpr float OTHER = 1.6f, TWICE = 2.1f;
-    const float own = width(print);
-    if (sign == u'1')
-        return doubt_between(OTHER, TWICE, width_near(ones_, print, NARROW) / own);
-    if (sign == u'I' || sign == u'l') {
-        const float usual = width_near(sign == u'I' ? capitalIs_ : smallLs_, print, BROAD);
-        return usual > 0 ? doubt_between(OTHER, TWICE, own / usual) : 0;
+    const auto [look, isNew] = looks_.try_emplace(&print.letter());
+    if (!isNew)
+        return look->second;
+    auto line = lines_.find(print.line);
+    if (line == lines_.end()) {
+        std::vector<LetterInLine> letters;
+        for (const ReadLetter &letter : *print.line)
+            letters.push_back({I2U(letter.code), letter.box});
+        line = lines_.emplace(print.line, LineMeasures(letters)).first;
     }
-    constexpr float TYPICAL = 1.3f, ALIKE = 1.14f; // widths of a zero
-    const float zero = width_near(zeros_, print, USUAL), broad = width_near(broad_, print, 0.8f);
-    const float capital = broad > 0 ? broad : TYPICAL * zero;
-    if (zero == 0 || capital < ALIKE * zero) // as on a typewriter
-        return 0;
-    const float broader = (own - zero) / (capital - zero);
-    return doubt_between(0.4f, 0.8f, sign == u'0' ? broader : 1 - broader);
+    return look->second = see_letter(page_, print.letter().box, line->second);
+}
+
+float LetterPrints::doubt_of_look(const Print &print, char16_t sign)
+{
+    constexpr float LEAST = 1e-6f;
+    const std::vector<float> &seen = look_at(print);
+    const float most = *std::max_element(seen.begin(), seen.end() - 1);
+    return std::min(MOST, std::log((most + LEAST) / (seen[LOOKALIKES.find(sign)] + LEAST)));
+}
+
+// How much less the letters that look like a figure are in doubt.
+float LetterPrints::doubt_beside_letters(const Print &print, char16_t figure)
+{
+    constexpr std::pair<char16_t, std::u16string_view> LETTERS[] = {
+        {u'1', u"Il"}, {u'0', u"O"}, {u'5', u"S"}, {u'2', u"Z"}, {u'8', u"B"}};
+    float least = MOST;
+    for (const char16_t letter :
+         std::ranges::find(LETTERS, figure, [](const auto &pair) { return pair.first; })->second)
+        least = std::min(least, doubt_of_look(print, letter));
+    return doubt_of_look(print, figure) - least;
+}
+
+// Some typefaces have zeros that look like an O in others: so a figure is compared with those of numbers nearby.
+float LetterPrints::doubt_of_shape(const Print &print, char16_t sign)
+{
+    constexpr size_t FEW = 3, ENOUGH = 7;
+    const auto figures = figures_.find(U2I(sign));
+    std::vector<float> usual;
+    if (figures != figures_.end())
+        for (const Print *other : others_near(figures->second, print, ENOUGH))
+            usual.push_back(doubt_beside_letters(*other, sign));
+    return usual.size() < FEW
+               ? doubt_of_look(print, sign)
+               : std::clamp(doubt_beside_letters(print, sign) - value_at(usual, 3 * usual.size() / 4), 0.0f, MOST);
 }
 
 // How far it is lower than the others, or higher, measured by how much they differ.
@@ -176,9 +172,13 @@ float LetterPrints::doubt_beside(const Prints &others, const Print &print, bool 
 {
     constexpr float LEAST_ERROR = 0.35f; // pixels
     constexpr float NINE_IN_TEN = 1.6f;  // errors
-    std::vector<float> heights = values_near(others, print, &LetterPrints::height);
+    constexpr size_t FEW = 3, ENOUGH = 24;
+    std::vector<float> heights;
+    for (const Print *other : others_near(others, print, ENOUGH))
+        if (const float value = height(*other); value > 0)
+            heights.push_back(value);
     const float own = height(print);
-    if (heights.empty() || own == 0)
+    if (heights.size() < FEW || own == 0)
         return 0;
     const float usual = median(heights);
     for (float &other : heights)
@@ -199,21 +199,9 @@ float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
 {
     constexpr int LEAST_HEIGHT = 10; // pixels
     const Print print{&line, at};
-    if (print.letter().box.height() < LEAST_HEIGHT || !is_any_of(sign, u"1Il0O"))
+    if (print.letter().box.height() < LEAST_HEIGHT || !is_any_of(sign, LOOKALIKES))
         return 0;
-    return doubt_of_width(print, sign) + (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
-}
-
-bool LetterPrints::may_be(const ReadLine &line, size_t at, char16_t sign)
-{
-    constexpr float SEEN = 1.5f;
-    const char16_t read = I2U(line[at].code);
-    const bool isOfOneKind = ChrIsDigit(U2I(read)) == ChrIsDigit(U2I(sign)); // others are told by their widths only
-    const auto doubt_of = [&](char16_t one) {
-        return isOfOneKind ? doubt(line, at, one) : doubt_of_width({&line, at}, one);
-    };
-    const float own = doubt_of(read);
-    return own >= SEEN && own >= doubt_of(sign) + SEEN;
+    return doubt_of_shape(print, sign) + (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
 }
 
 } // namespace reading

@@ -1,22 +1,23 @@
-// How a page prints letters and figures that look alike.
+// What the print of a letter says against the signs that look like it.
 //
-// An I is as high as a capital and an l as an h, an O is as broad as a G, and a 1 is broader than an I without serifs. Whether it is so in
-// a typeface tells the page itself, by letters nearby that nobody takes for others. Where it is not, the print says nothing.
+// A small network tells most of them by their shape. But without serifs an I and an l differ in nothing but their heights: one is as high
+// as a capital, the other as an h. Whether it is so in a typeface tells the page itself, by letters nearby that nobody takes for others.
+// Where it is not, the print says nothing.
 #pragma once
 
 #include <map>
 
-#include "print/zones.h"
+#include "letters/letter_network.h"
 
 namespace reading {
 
 class LetterPrints {
 public:
+    explicit LetterPrints(const PageToRead &page) : page_(page) {}
+
     void add(const ReadLine &line); // stays where it is
-    // How much the print speaks against a sign, one of 0, O, 1, I and l.
+    // How much the print speaks against a sign, one of LOOKALIKES.
     float doubt(const ReadLine &line, size_t at, char16_t sign);
-    // Whether it speaks for that sign, and against the one that was read.
-    bool may_be(const ReadLine &line, size_t at, char16_t sign);
 
 private:
     enum Kind { CAPITALS, TALL, FIGURES, LOW, KINDS }; // letters of one height, flat above and below
@@ -26,22 +27,26 @@ private:
         const ReadLetter &letter() const { return (*line)[at]; }
     };
     using Prints = std::vector<Print>;
-    using Measure = float (LetterPrints::*)(const Print &);
 
     static Kind kind_of(const ReadLine &line, size_t at);
     void add_ratios(const ReadLine &line);
     float capital_height(const Print &print); // near it, in pixels
     float height(const Print &print);         // in capitals
-    float width(const Print &print);          // in heights
-    std::vector<float> values_near(const Prints &others, const Print &print, Measure measure);
-    float width_near(const Prints &others, const Print &print, float part);
+    static std::vector<const Print *> others_near(const Prints &others, const Print &print, size_t most);
+    const std::vector<float> &look_at(const Print &print);
     float doubt_of_height(const Print &print, char16_t sign);
-    float doubt_of_width(const Print &print, char16_t sign);
+    float doubt_of_look(const Print &print, char16_t sign);
+    float doubt_beside_letters(const Print &print, char16_t figure);
+    float doubt_of_shape(const Print &print, char16_t sign);
     float doubt_beside(const Prints &others, const Print &print, bool isLow);
 
+    const PageToRead &page_;
     std::array<std::vector<float>, KINDS> ratios_; // of heights to those of capitals, line by line
     std::map<const ReadLetter *, float> heights_;
-    Prints capitals_, tall_, ones_, smallLs_, capitalIs_, zeros_, broad_;
+    std::map<const ReadLetter *, std::vector<float>> looks_; // how likely each of LOOKALIKES is
+    std::map<const ReadLine *, LineMeasures> lines_;
+    Prints capitals_, tall_;
+    std::map<uint16_t, Prints> figures_; // of numbers, by their codes
 };
 
 } // namespace reading

@@ -19,6 +19,7 @@ bool is_small(char sign) { return sign >= 'a' && sign <= 'z'; }
 bool is_letter(char sign) { return is_capital(sign) || is_small(sign); }
 
 bool is_stroke(char sign) { return sign == 'l' || sign == 'i' || sign == 'I' || sign == '1'; }
+bool is_ring(char sign) { return sign == 'O' || sign == '0'; }
 
 // Also in a listed word a small letter may be another one: "pct." comes out as "pet.".
 bool is_doubtful(const ReadLetter &letter, char sign)
@@ -33,7 +34,6 @@ struct Print {
     char sign;                       // of COMPARED
     char last, next;                 // signs beside it in its word; 0 none, or another character
     bool inNumber;                   // its word has two figures and no letter
-    bool endsPair;                   // its word is a capital and this stroke
     bool isSure;                     // no letter by itself, and not doubtful
     std::optional<PrintShape> shape; // once it is needed
 };
@@ -55,15 +55,11 @@ public:
             for (end = first; end < line.size() && (end == first || !line[end].startsWord); ++end)
                 word += sign_of(line[end]);
             const bool isNumber = std::ranges::count_if(word, is_digit) > 1 && std::ranges::none_of(word, is_letter);
-            const bool isPair = word.size() == 2 && is_capital(word[0]);
-            if (isPair && is_digit(word[1]) && word[1] != '1')
-                numbered_ += word[0];
             for (size_t i = 0; i < word.size(); ++i)
                 if (const Box &box = line[first + i].box;
                     word[i] && box.height() >= LEAST_HEIGHT && common(box, all) == box)
                     prints_.push_back({&line[first + i], word[i], i > 0 ? word[i - 1] : '\0',
                                        i + 1 < word.size() ? word[i + 1] : '\0', isNumber,
-                                       isPair && i == 1 && is_stroke(word[1]),
                                        word.size() > 1 && !is_doubtful(line[first + i], word[i]), std::nullopt});
         }
     }
@@ -72,9 +68,7 @@ public:
     {
         std::vector<std::pair<ReadLetter *, char>> changes;
         for (Print &print : prints_)
-            print.isSure &= !may_be_numbered(print);
-        for (Print &print : prints_)
-            if (may_be_numbered(print) || is_doubtful(*print.letter, print.sign))
+            if (is_doubtful(*print.letter, print.sign))
                 if (const char sign = right_sign(print); sign != print.sign)
                     changes.emplace_back(print.letter, sign);
         for (const auto &[letter, sign] : changes)
@@ -86,12 +80,6 @@ private:
     {
         const auto found = std::ranges::lower_bound(codes_, letter.code, {}, &std::pair<uint16_t, char>::first);
         return found != codes_.end() && found->first == letter.code ? found->second : '\0';
-    }
-
-    // "Q1" comes out as "Ql", and lists hold most pairs of letters. Beside a Q2 it is doubtful all the same.
-    bool may_be_numbered(const Print &print) const
-    {
-        return print.endsPair && numbered_.find(print.last) != numbered_.npos;
     }
 
     const PrintShape &shape_of(Print &print)
@@ -106,7 +94,6 @@ private:
     const Bitmap &bits_;
     std::vector<std::pair<uint16_t, char>> codes_;
     std::vector<Print> prints_;
-    std::string numbered_; // capitals that stand before a figure, as in Q2
 };
 
 // Small capitals look like small letters.
@@ -116,19 +103,15 @@ bool is_small_capital(const Print &print, char sign)
            (is_capital(print.last) || is_capital(print.next));
 }
 
-// Whether the signs beside it allow another in its place. In print without serifs, or where letters touch, all strokes look alike.
+// Whether the signs beside it allow another in its place. Strokes and rings are told word by word (lookalikes.cpp).
 bool may_be(const Print &print, char sign)
 {
-    if (is_stroke(print.sign) && is_stroke(sign))
-        return print.sign == '1' ? !print.inNumber && !is_digit(print.last) && !is_digit(print.next)
-               : sign == '1'     ? !is_letter(print.next)
-               : sign == 'I'     ? print.sign == 'l' && is_capital(print.next)
-                                 : print.sign == 'I' && sign == 'l' && !print.last && is_small(print.next);
+    if ((is_stroke(print.sign) && is_stroke(sign)) || (is_ring(print.sign) && is_ring(sign)))
+        return false;
     const auto is_beside = [&](char other) { // boxes slip by a letter
         return other == sign || (is_stroke(other) && is_stroke(sign));
     };
-    const bool begins = print.sign == 'O' && sign == '0' && !print.last;
-    return !is_beside(print.last) && !is_beside(print.next) && !begins && !is_small_capital(print, sign);
+    return !is_beside(print.last) && !is_beside(print.next) && !is_small_capital(print, sign);
 }
 
 // What the letter was read as, unless it looks like several of another sign, and far less like its own. What was misread once

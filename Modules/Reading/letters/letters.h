@@ -27,18 +27,12 @@ void read_open_letters(std::vector<PlacedLetter> &line);
 
 // ---- single_strokes.cpp ----
 // In type without serifs an I, an l and a bar are the same stroke, and a dot may stand apart from its i.
-void read_even_strokes(std::vector<PlacedLetter> &line);    // "mln" and "dlrs" come out as "min" and "dirs"
-void read_bars_as_letters(std::vector<PlacedLetter> &line); // the word I comes out as a bar
-void read_inner_capitals(std::vector<PlacedLetter> &line);  // as that of BinaryInputError
-void read_first_capitals(std::vector<PlacedLetter> &line);  // "It is" comes out as "Tt is"
+void read_even_strokes(std::vector<PlacedLetter> &line);   // "mln" and "dlrs" come out as "min" and "dirs"
+void read_inner_capitals(std::vector<PlacedLetter> &line); // as that of BinaryInputError
 
 // ---- numerals.cpp ----
 // Small Roman numerals: "vii" comes out as "Vil".
 void read_small_numerals(std::vector<PlacedLetter> &line);
-
-// ---- name_initials.cpp ----
-// The initials of a directory, which have no stop: "Ashford O 467 9396" comes out with a 0.
-void read_listed_initials(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- accents.cpp ----
 // Which accent a letter has. The ink tells them apart, the models by the words they know: an English one reads "gruyére", a
@@ -53,10 +47,6 @@ void read_low_capitals(std::vector<PlacedLetter> &line);
 // Letters that are misread where no list of words can tell: lib as 1ib, foo as fo0, asn1 as asni, Riedwyl as Ricdwyl. The
 // page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
 void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zones); // those of the page's jobs
-
-// ---- bars.cpp ----
-// Roman numerals alone in their cells come out as "|", "i" and "HII".
-void read_bars(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- lookalikes.cpp ----
 // I, l and 1, O and 0 are decided word by word: the code I10 comes out as "110", Ian as "lan".

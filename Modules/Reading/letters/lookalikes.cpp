@@ -1,14 +1,12 @@
-// I, l and 1, and O and 0. The networks see the word that they expect: "lan" for Ian, "110" for the code I10, "AI termine" for "Al
-// termine".
+// I, l and 1, O and 0, S and 5, Z and 2, B and 8. The networks see the word that they expect: "lan" for Ian, "110" for the code I10,
+// "AI termine" for "Al termine".
 //
 // A word is decided as a whole: each way to spell it costs what speaks against it, its print (letter_prints.h), the words around it
-// (words_around.h), an unusual pattern of letters and figures, and that no list has it (spellings.h). But hardly anything is changed for
-// which the print does not speak.
+// (words_around.h), an unusual pattern of letters and figures, and that no list has it (spellings.h).
 #include <algorithm>
 #include <utility>
 
 #include "chr.h"
-#include "figures/figure_network.h"
 #include "letters/letter_prints.h"
 #include "letters/letters.h"
 #include "letters/words_around.h"
@@ -21,43 +19,35 @@ namespace {
 
 using enum Kind;
 
+constexpr std::u16string_view NONE, LETTERS = STROKES.substr(1);
+
+// What a sign may be that looks like one of these.
 std::u16string_view signs_like(char16_t code)
 {
-    return is_any_of(code, STROKES) ? STROKES : is_any_of(code, RINGS) ? RINGS : std::u16string_view();
+    constexpr std::pair<std::u16string_view, std::u16string_view> ALIKE[] = {
+        {u"1Iil|[]!T", STROKES},   {u"0OQ", RINGS}, {u"5S", u"5S"},
+        {u"$\u00A3", u"S$\u00A3"}, {u"2Z", u"2Z"},  {u"8B", u"8B"}};
+    for (const auto &[read, signs] : ALIKE)
+        if (is_any_of(code, read))
+            return signs;
+    return NONE;
 }
 
-std::u16string_view capital_like(char16_t code)
+// "$7607" for S7607, but not "$9.41".
+bool may_be_code_behind_currency(std::u16string_view text)
 {
-    constexpr std::u16string_view SIGNS = u"1l|[05$\u00A328", CAPITALS = u"IIIIOSSSZB";
-    const size_t place = SIGNS.find(code);
-    return place == SIGNS.npos ? std::u16string_view() : CAPITALS.substr(place, 1);
+    constexpr size_t SHORTEST = 4;
+    return text.find_first_of(u".,") == text.npos && text.size() >= SHORTEST;
 }
 
-// "O1395": two figures and more make a number of what looks like one.
-bool is_number_with(std::u16string_view text, char16_t sign)
+// A number is one, but for the first sign of a code, and for a litre: "51" for 5 l.
+std::u16string_view choices_beside_figures(const Word &word, size_t at)
 {
-    return kind_of(sign) == FIGURE && has_only(text, u"0123456789IO") && text.back() != u'I' &&
-           std::ranges::count_if(text, [](char16_t code) { return kind_of(code) == FIGURE; }) >= 2;
-}
-
-// In a word with figures, its first sign may be a letter, and a letter beside a figure another one.
-bool may_be_figure_or_letter(std::u16string_view text, size_t at)
-{
-    const auto may_be_figure = [&](size_t i) {
-        return i < text.size() && (kind_of(text[i]) == FIGURE || !signs_like(text[i]).empty());
-    };
-    return kind_of(text[at]) == FIGURE ? at == 0 : may_be_figure(at - 1) || may_be_figure(at + 1);
-}
-
-// The words around it speak for a sign, and the print need not.
-bool is_expected(const Word &word, size_t at, char16_t sign)
-{
-    if (word.text == u"l" && sign == u'I')
-        return word.isInText && !word.isBehindNumber;
-    if (word.text == u"I" && sign == u'l')
-        return word.isBehindNumber && !word.isBeforeWord;
-    return (word.isNumeral && sign == u'I') ||
-           (word.expected != OTHER && kind_of(sign) == word.expected && !is_any_of(word.text[at], u"1I"));
+    const std::u16string &text = word.text;
+    if (!is_number(text) || has_only(text, STROKES) || (at == 0 && is_code(text)))
+        return signs_like(text[at]);
+    const bool isLast = at > 0 && at + 1 == text.size(), isCent = at > 1 && is_any_of(text[at - 2], u".,");
+    return isLast && !isCent && text[at] == u'1' && (word.endsApart || text.size() == 2) ? u"1l" : NONE;
 }
 
 class Lookalikes {
@@ -73,9 +63,8 @@ private:
 
     void read_word(ReadLine &line, size_t first, const Word &word);
     std::u16string_view choices_for(const Word &word, size_t at) const;
-    bool may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign);
+    std::u16string_view choices_in_text(std::u16string_view word, size_t at) const;
     std::vector<Spelling> spellings_of(const ReadLine &line, size_t first, const Word &read);
-    bool is_clear_figure(const ReadLetter &letter) const;
     bool is_listed(std::u16string_view word) const;
 
     const PageToRead &page_;
@@ -83,7 +72,7 @@ private:
     std::vector<std::shared_ptr<const LoadedModel>> models_;
 };
 
-Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page)
+Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zones) : page_(page), prints_(page)
 {
     for (size_t i = 0; i < zones.size(); ++i)
         if (!is_limited(page.jobs[i].allowed))
@@ -103,69 +92,65 @@ bool Lookalikes::is_listed(std::u16string_view word) const
 // What a letter of a word may be; nothing: only what it was read as.
 std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 {
-    constexpr std::u16string_view NONE, LETTERS = STROKES.substr(1);
     const std::u16string &text = word.text;
     const std::u16string_view signs = signs_like(text[at]);
-    if (word.isCode)
-        return at == 0 ? capital_like(text[0]) : NONE;
-    if (signs.empty())
-        return word.isNumeral && text[at] == u'i' ? LETTERS : NONE;
-    if (word.expected != OTHER)
+    if (signs.empty() || (at > 0 && (word.isCode || is_any_of(text[at], u"$\u00A3"))))
+        return NONE;
+    if (is_any_of(text[at], u"$\u00A3"))
+        return word.isCode || may_be_code_behind_currency(text) ? signs : signs.substr(1);
+    if (word.isCode || word.expected != OTHER)
         return signs;
     if (text.size() == 1)
-        return kind_of(text[0]) != FIGURE || (text[0] == u'1' && word.isBehindNumber) ? signs : NONE;
-    if (has_only(text, u"Il") || word.isNumeral)
+        return kind_of(text[0]) != FIGURE || (text[0] == u'1' && (word.isBehindNumber || word.isBeforeWord)) ? signs
+                                                                                                             : NONE;
+    if (word.isNumeral || has_only(text, u"Il"))
         return LETTERS;
-    if (has(text, FIGURE)) {
-        const bool hasSmall = std::ranges::any_of(text, [](char16_t c) { return c != u'l' && kind_of(c) == SMALL; });
-        if (kind_of(text[at]) != FIGURE && hasSmall)
-            return NONE;
-        return may_be_figure_or_letter(text, at) ? signs : signs == STROKES && text[at] != u'1' ? LETTERS : NONE;
-    }
-    if (at > 1 || text[at] != (at == 0 ? u'l' : u'I')) // "lan" and "AI"; of the others each word has many
+    if (is_any_of(text[at], u"|[]"))
+        return signs; // "Award]" for Award1
+    return has(text, FIGURE) ? choices_beside_figures(word, at) : choices_in_text(text, at);
+}
+
+// "lan" and "AI", and the ends of "Awardl" and "Ql"; of the others each word has many.
+std::u16string_view Lookalikes::choices_in_text(std::u16string_view word, size_t at) const
+{
+    const std::u16string_view signs = signs_like(word[at]);
+    const bool endsWord = at + 1 == word.size() || !ChrIsAlpha(U2I(word[at + 1]));
+    if ((signs == RINGS && word.substr(0, 2) == u"Ox") ||
+        (at > 0 && endsWord && is_any_of(word[at], u"il") && (word.size() == 2 || !is_listed(word))))
+        return signs;
+    if (signs != STROKES || (at > 0 && (at > 1 || word[at] != u'I')) ||
+        (at == 0 && is_any_of(word[0], u"iTI") && is_listed(word)))
         return NONE;
-    std::u16string other = text;
-    other[at] = at == 0 ? u'I' : u'l';
-    return is_listed(other) || !is_listed(text) ? LETTERS : NONE;
-}
-
-// A Z, an S and a B look less like a 2, a 5 and an 8 than these do.
-bool Lookalikes::is_clear_figure(const ReadLetter &letter) const
-{
-    constexpr float CLEAR = 0.95f;
-    const char16_t code = I2U(letter.code);
-    return is_any_of(code, u"258") && see_figures(page_, {&letter.box, 1}).front()[size_t(code - u'0')] > CLEAR;
-}
-
-bool Lookalikes::may_be(const ReadLine &line, size_t first, const Word &word, size_t at, char16_t sign)
-{
-    constexpr float CLEAR = 3.5f; // doubt
-    if (word.isCode)
-        return !is_clear_figure(line[first + at]) && prints_.doubt(line, first + at, sign) < CLEAR;
-    return is_expected(word, at, sign) || prints_.may_be(line, first + at, sign) ||
-           (is_number_with(word.text, sign) && prints_.doubt(line, first + at, sign) == 0);
+    std::u16string other(word);
+    other[at] = at == 0 && word[at] != u'I' ? u'I' : u'l';
+    return is_listed(other) || word[0] == u'i' || (at == 1 && !is_listed(word)) ? LETTERS : NONE;
 }
 
 // The one that was read comes first.
 std::vector<Lookalikes::Spelling> Lookalikes::spellings_of(const ReadLine &line, size_t first, const Word &read)
 {
-    constexpr size_t MANY = 64;
+    constexpr size_t MANY = 1024;
+    constexpr float CLEAR = 3.5f; // doubt
     std::vector<Spelling> spellings = {{read, 0}};
     for (size_t at = 0; at < read.text.size() && spellings.size() < MANY; ++at) {
         const std::u16string_view choices = choices_for(read, at);
+        if (choices.empty())
+            continue;
         const size_t count = spellings.size();
-        for (char16_t sign : choices)
-            if (sign != read.text[at] && may_be(line, first, read, at, sign))
-                for (size_t i = 0; i < count; ++i) {
-                    spellings.push_back(spellings[i]);
-                    spellings.back().word.text[at] = sign;
-                }
-        for (Spelling &spelling : spellings)
-            if (!choices.empty())
-                spelling.cost += prints_.doubt(line, first + at, spelling.word.text[at]);
+        for (const char16_t sign : choices)
+            if (sign != read.text[at])
+                if (const float doubt = prints_.doubt(line, first + at, sign); doubt < CLEAR)
+                    for (size_t i = 0; i < count; ++i) {
+                        spellings.push_back(spellings[i]);
+                        spellings.back().word.text[at] = sign;
+                        spellings.back().cost += doubt;
+                    }
+        const float doubt = prints_.doubt(line, first + at, read.text[at]);
+        for (size_t i = 0; i < count; ++i)
+            spellings[i].cost += doubt;
     }
     for (Spelling &spelling : spellings)
-        spelling.cost += cost_of(spelling.word, is_listed(spelling.word.text));
+        spelling.cost += cost_of(spelling.word, !has(spelling.word.text, FIGURE) && is_listed(spelling.word.text));
     return spellings;
 }
 
@@ -176,6 +161,8 @@ void Lookalikes::read_word(ReadLine &line, size_t first, const Word &word)
     if (best.word.text != word.text && best.cost + least_gain(word.text, best.word.text) <= spellings.front().cost)
         for (size_t i = 0; i < word.text.size(); ++i)
             line[first + i].code = U2I(best.word.text[i]);
+    ReadLetter &end = line[first + word.text.size() - 1];
+    end.startsWord |= word.endsApart && I2U(end.code) == u'l';
 }
 
 void Lookalikes::read(ReadZone &zone)
@@ -187,7 +174,7 @@ void Lookalikes::read(ReadZone &zone)
         for_each_word(line, [&](size_t first, size_t end) {
             const ReadLetter *const before = std::exchange(last, &line[end - 1]);
             const auto is_sign = [&](size_t i) {
-                return !ChrIsAlNum(line[i].code) && !capital_like(I2U(line[i].code)).size();
+                return !ChrIsAlNum(line[i].code) && signs_like(I2U(line[i].code)).empty();
             };
             while (first < end && is_sign(first))
                 ++first;
@@ -197,7 +184,8 @@ void Lookalikes::read(ReadZone &zone)
                 return std::any_of(line.begin() + long(first), line.begin() + long(end),
                                    [&](const ReadLetter &letter) { return is_any_of(I2U(letter.code), signs); });
             };
-            if (first == end || is(u"'\u2019") || !(is(u"1Il0Oi") || is_any_of(I2U(line[first].code), u"528$\u00A3[")))
+            if (first == end || is(u"'\u2019") ||
+                !(is(u"1Il0Oi|[]!") || is_any_of(I2U(line[first].code), u"528$\u00A3T")))
                 return;
             Word word = around.see(line, first, end, before);
             word.isBeforeWord &= isEnglish;

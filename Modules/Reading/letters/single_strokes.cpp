@@ -1,4 +1,4 @@
-// The word "I" of a font without serifs comes out as a bar or an l, and an l as an i. Their places and their ink tell them apart.
+// In type without serifs an l comes out as an i, and a capital I within a name as an l. Their ink tells them apart.
 #include <algorithm>
 #include <span>
 #include <string_view>
@@ -38,22 +38,6 @@ bool has_vowel(const std::vector<PlacedLetter> &line, size_t letter)
     return std::any_of(line.begin() + ptrdiff_t(first), line.begin() + ptrdiff_t(end), is_vowel);
 }
 
-// Its foot is as broad as its head; that of a T is narrower.
-bool has_foot_of_capital_i(const PlacedLetter &letter)
-{
-    constexpr float EVEN = 0.12f, WIDEST = 0.65f; // of the foot; of its height
-    const std::vector<InkRow> rows = rows_of(letter);
-    const size_t serif = std::max<size_t>(1, rows.size() / 6);
-    const auto widest = [&](std::span<const InkRow> part) {
-        int width = 0;
-        for (const InkRow &row : part)
-            width = std::max(width, row.width());
-        return float(width);
-    };
-    const float head = widest(std::span(rows).first(serif)), foot = widest(std::span(rows).last(serif));
-    return std::abs(head - foot) <= EVEN * foot && float(letter.box.width()) <= WIDEST * float(rows.size());
-}
-
 // Dark or coarse scans join them with their strokes.
 bool dots_stand_apart(const std::vector<PlacedLetter> &line)
 {
@@ -63,54 +47,6 @@ bool dots_stand_apart(const std::vector<PlacedLetter> &line)
         if (letter.character.code == U'i')
             ++(is_unbroken(letter) ? joined : apart);
     return apart >= SEVERAL && apart >= joined;
-}
-
-// A bar reaches below the line and mostly above it; what is as high as the letters around it is one of them.
-void read_bars_in_words(std::vector<PlacedLetter> &line)
-{
-    constexpr int FEW_LETTERS = 4;
-    std::vector<int> tops, bottoms;
-    for (const PlacedLetter &letter : line)
-        if (letter.character.code != U'|') {
-            tops.push_back(letter.box.top);
-            bottoms.push_back(letter.box.bottom);
-        }
-    if (int(tops.size()) < FEW_LETTERS)
-        return;
-    std::nth_element(tops.begin(), tops.begin() + long(tops.size() / 8), tops.end());
-    const int top = tops[tops.size() / 8], bottom = median(bottoms), tolerance = std::max(1, (bottom - top) / 8);
-    for (size_t i = 0; i < line.size(); ++i) {
-        PlacedLetter &bar = line[i];
-        const int lower = bar.box.top - top; // capitals may be lower than an l
-        if (bar.character.code != U'|' || std::clamp(lower, -tolerance, 2 * tolerance) != lower ||
-            std::abs(bar.box.bottom - bottom) > tolerance)
-            continue;
-        const bool afterSmall = !bar.character.startsWord && i > 0 && line[i - 1].character.code >= U'a';
-        bar.character.code = afterSmall ? U'l' : U'I';
-    }
-}
-
-// A bar far from the words on both sides of it is the numeral I of a column, or belongs to a frame.
-void read_bars_apart(std::vector<PlacedLetter> &line)
-{
-    constexpr int FAR = 2;         // heights of the bar
-    constexpr float LEVEL = 0.08f; // of the line's tall letters
-    const float tall = tall_height(line);
-    std::vector<bool> isGone(line.size());
-    for (size_t i = 0; i < line.size(); ++i) {
-        const int height = line[i].box.height();
-        if (line.size() == 1 || line[i].character.code != U'|' || (i > 0 && gap(line[i - 1], line[i]) < FAR * height) ||
-            (i + 1 < line.size() && gap(line[i], line[i + 1]) < FAR * height))
-            continue;
-        const PlacedLetter &next = line[i > 0 ? i - 1 : i + 1];
-        const int lower =
-            std::min(std::abs(line[i].box.bottom - next.box.bottom), std::abs(line[i].box.top - next.box.top));
-        if (std::max(std::abs(float(height) - tall), float(lower)) <= std::max(1.0f, LEVEL * tall))
-            line[i].character.code = U'I';
-        else
-            isGone[i] = true;
-    }
-    std::erase_if(line, [&](const PlacedLetter &letter) { return isGone[size_t(&letter - line.data())]; });
 }
 
 } // namespace
@@ -144,12 +80,6 @@ void read_even_strokes(std::vector<PlacedLetter> &line)
     }
 }
 
-void read_bars_as_letters(std::vector<PlacedLetter> &line)
-{
-    read_bars_in_words(line);
-    read_bars_apart(line);
-}
-
 // In names like BinaryInputError an I comes out as an l or an i; no word has these letters behind an l. An i that lost its dot, as
 // in "find", is lower; in "points" it may be as high.
 void read_inner_capitals(std::vector<PlacedLetter> &line)
@@ -171,20 +101,6 @@ void read_inner_capitals(std::vector<PlacedLetter> &line)
             is_small(line[i - 1].character.code) && goes_on(i) && goes_on(i + 1) && goes_on(i + 2) &&
             line[i + 1].character.code == U'n' && BEHIND.find(line[i + 2].character.code) != BEHIND.npos)
             code = U'I';
-    }
-}
-
-// "\u201CI have" and "\u201CIt is" come out as "\u201CT have" and "\u201CTt is".
-void read_first_capitals(std::vector<PlacedLetter> &line)
-{
-    constexpr std::u32string_view BEHIND = U"tnfs"; // It, In, If, Is
-    for (size_t i = 0; i < line.size(); ++i) {
-        const bool isFirst = i == 0 || line[i].character.startsWord ||
-                             (is_quotation_mark(line[i - 1].character.code) && line[i - 1].character.startsWord);
-        const bool mayBeWord =
-            i + 1 == line.size() || line[i + 1].character.startsWord || is_any_of(line[i + 1], BEHIND);
-        if (is_any_of(line[i], U"T") && isFirst && mayBeWord && has_foot_of_capital_i(line[i]))
-            line[i].character.code = U'I';
     }
 }
 

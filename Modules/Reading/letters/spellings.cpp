@@ -14,29 +14,33 @@ size_t count(std::u16string_view text, Kind kind)
     return size_t(std::ranges::count_if(text, [&](char16_t code) { return kind_of(code) == kind; }));
 }
 
-// "I10", "O80.1" and "O-02", but neither "I992" nor "O.05".
-bool is_code(std::u16string_view text)
-{
-    constexpr std::u16string_view FIGURES = u"0123456789";
-    const bool hasDash = text.size() > 1 && text[1] == u'-';
-    const std::u16string_view number = text.substr(hasDash ? 2 : 1);
-    const size_t point = std::min(number.find_first_not_of(FIGURES), number.size());
-    const bool isWhole =
-        point == number.size() || (number[point] == u'.' && has_only(number.substr(point + 1), FIGURES));
-    return text[0] != u'l' && isWhole && (hasDash ? point > 0 : point == 2 && number[0] != u'0');
-}
-
 // From letter to letter.
 float cost_of_changes(std::u16string_view text)
 {
-    constexpr float NEXT[3][3] = {{0, 1.5f, 2}, {1, 0, 0}, {2.5f, 4, 0}}; // after a figure, a capital, a small letter
-    constexpr float SMALL_AMID_CAPITALS = 3;
+    constexpr float NEXT[3][3] = {{0, 1.5f, 2}, {1, 0, 0}, {1.5f, 4, 0}}; // after a figure, a capital, a small letter
+    constexpr float SMALL_AMID_CAPITALS = 3, AMID_LETTERS = 1.5f;
+    constexpr float LIKE_FIGURE = 2.5f; // few codes have such letters
     float cost = 0;
     Kind last = OTHER;
-    for (size_t i = 0; i < text.size(); ++i) {
+    bool isCode = false;                                                                                  // has both
+    const size_t end = text.size() - (text.back() == u'l' && is_number(text.substr(0, text.size() - 1))); // "5l"
+    for (size_t i = text.substr(0, 2) == u"0x" ? 2 : 0; i < end; ++i) {
         const Kind kind = kind_of(text[i]);
-        if (last != OTHER && kind != OTHER)
-            cost += NEXT[int(last)][int(kind)];
+        if (last != OTHER && kind != OTHER && last != kind) {
+            const bool isMixed = kind != SMALL && last != SMALL;
+            cost += isMixed && isCode ? 0 : NEXT[int(last)][int(kind)];
+            isCode |= isMixed;
+        }
+        const auto is_figure = [&](size_t at) {
+            return at < text.size() && (kind_of(text[at]) == FIGURE || text[at] == u'O');
+        };
+        const bool isPrefix = i == 0 && text.substr(0, 2) == u"Ox"; // of "0x1F"
+        if (is_any_of(text[i], u"OISZBl") && has(text, FIGURE) &&
+            (isPrefix ||
+             (i > 0 && text.substr(0, 2) != u"NO" && (last == FIGURE || is_figure(i - 1) || is_figure(i + 1)))))
+            cost += LIKE_FIGURE;
+        if (kind == FIGURE && last == CAPITAL && i + 1 < text.size() && kind_of(text[i + 1]) == CAPITAL)
+            cost += AMID_LETTERS; // "P0S01"
         if (i > 1 && kind == SMALL && last == CAPITAL && kind_of(text[i - 2]) == CAPITAL)
             cost += SMALL_AMID_CAPITALS; // "AIfred"
         if (kind != OTHER || !is_any_of(text[i], u".,"))
@@ -46,11 +50,11 @@ float cost_of_changes(std::u16string_view text)
 }
 
 // "Il" is an article, and "Ill" a word, where no numeral is expected.
-float cost_of_numeral(const Word &word)
+float cost_of_numeral(const Word &word, bool isListed)
 {
     constexpr float NO_NUMERAL = 8, UNEXPECTED = 4, PERHAPS = 1;
     const std::u16string &text = word.text;
-    const bool isWord = text == u"Il" || text == u"Ill";
+    const bool isWord = isListed && (text == u"Il" || text == u"Ill");
     if (!isWord && has(text, SMALL) && has_only(text, u"IVXLCDMl"))
         return NO_NUMERAL; // "VIl"
     if (word.isNumeral)
@@ -61,10 +65,15 @@ float cost_of_numeral(const Word &word)
 // The litre of "2 l", the word I, and a number.
 float cost_alone(char16_t sign, const Word &word)
 {
-    constexpr float SMALL_ALONE = 3, NO_LITRE = 5, PERHAPS_LITRE = 0.5f, TWO_NUMBERS = 1;
+    constexpr float BAR = 3, SMALL_ALONE = 3, NO_LITRE = 5, PERHAPS_LITRE = 0.5f, TWO_NUMBERS = 1, IN_TEXT = 2;
+    if (sign == u'|')
+        return BAR;
     if (!word.isBehindNumber)
         return sign == u'l' ? SMALL_ALONE : 0;
-    return sign == u'I' ? (word.isBeforeWord ? PERHAPS_LITRE : NO_LITRE) : sign == u'l' ? 0 : TWO_NUMBERS;
+    return sign == u'I'    ? (word.isBeforeWord ? PERHAPS_LITRE : NO_LITRE)
+           : sign == u'l'  ? 0
+           : word.isInText ? IN_TEXT
+                           : TWO_NUMBERS;
 }
 
 } // namespace
@@ -82,9 +91,23 @@ bool has_only(std::u16string_view text, std::u16string_view codes)
 
 bool has(std::u16string_view text, Kind kind) { return count(text, kind) > 0; }
 
+bool is_number(std::u16string_view text) { return has(text, FIGURE) && !has(text, CAPITAL) && !has(text, SMALL); }
+
+bool is_code(std::u16string_view text)
+{
+    constexpr std::u16string_view FIGURES = u"0123456789";
+    const bool hasDash = text.size() > 1 && text[1] == u'-';
+    const std::u16string_view number = text.substr(hasDash ? 2 : 1);
+    const size_t point = std::min(number.find_first_not_of(FIGURES), number.size());
+    constexpr size_t CENTS = 3; // with the point, of amounts
+    const bool isWhole = point == number.size() || (number[point] == u'.' && number.size() != point + CENTS &&
+                                                    has_only(number.substr(point + 1), FIGURES));
+    return text[0] != u'l' && isWhole && (hasDash ? point > 0 : point == 2 && number[0] != u'0');
+}
+
 float cost_of(const Word &word, bool isListed)
 {
-    constexpr float UNEXPECTED = 4, AMONG_CODES = 7, UNLISTED = 3, SMALL_FIRST = 1.5f, NO_CODE = 4;
+    constexpr float UNEXPECTED = 6, AMONG_CODES = 7, UNLISTED = 3, APART = 1.5f, SMALL_FIRST = 3, NO_CODE = 4;
     constexpr size_t FEW = 2; // small letters, as of "11th"
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
@@ -95,20 +118,33 @@ float cost_of(const Word &word, bool isListed)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),
                isName = hasFigure || has(text, OTHER) ? count(text, SMALL) > FEW : !isListed;
+    if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))
+        return APART; // "51" for 5 l
     const std::u16string_view rest = std::u16string_view(text).substr(1);
     const bool isFalseCode =
-        hasFigure && is_any_of(text[0], u"IOl") && !has(rest, CAPITAL) && !has(rest, SMALL) && !is_code(text);
-    return cost_of_changes(text) + cost_of_numeral(word) + (isName ? UNLISTED : 0) + (isFalseCode ? NO_CODE : 0) +
-           (word.beginsSentence && kind_of(text[0]) == SMALL ? SMALL_FIRST : 0);
+        hasFigure && is_any_of(text[0], u"IOl|") && !has(rest, CAPITAL) && !has(rest, SMALL) && !is_code(text);
+    return cost_of_changes(text) + cost_of_numeral(word, isListed) + (isName ? UNLISTED : 0) +
+           (isFalseCode ? NO_CODE : 0) + (word.beginsSentence && kind_of(text[0]) == SMALL ? SMALL_FIRST : 0);
 }
 
 float least_gain(std::u16string_view read, std::u16string_view other)
 {
-    constexpr float LETTER = 3, STROKE = 1.5f, TO_FIGURE = 1.5f, FROM_FIGURE = 3; // a false letter in a number is worse
+    // A false letter in a number is worse than others.
+    constexpr float LETTER = 3, STROKE = 2, TO_FIGURE = 2, FROM_FIGURE = 2, FROM_NUMBER = 4, ALONE = 2.5f;
+    float gain = 0;
+    bool isFigure = false; // one of them
+    if (read.size() > 1 && is_number(read) && other.back() == u'l')
+        return ALONE; // "5l"
+    if (read.size() == 1)
+        return kind_of(read[0]) == FIGURE || kind_of(other[0]) == FIGURE ? ALONE : STROKE;
     for (size_t i = 0; i < read.size(); ++i)
-        if ((kind_of(read[i]) == FIGURE) != (kind_of(other[i]) == FIGURE))
-            return kind_of(read[i]) == FIGURE ? FROM_FIGURE : TO_FIGURE;
-    return has_only(read, STROKES) ? STROKE : LETTER;
+        if (read[i] != other[i] && (kind_of(read[i]) == FIGURE || kind_of(other[i]) == FIGURE)) {
+            isFigure = true;
+            gain += kind_of(other[i]) == FIGURE ? 0 : is_number(read) ? FROM_NUMBER : FROM_FIGURE;
+        }
+    return isFigure                  ? std::max(gain, read.size() == 2 ? TO_FIGURE / 2 : TO_FIGURE)
+           : has_only(read, STROKES) ? STROKE
+                                     : LETTER;
 }
 
 } // namespace reading

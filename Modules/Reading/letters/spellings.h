@@ -14,10 +14,14 @@ inline constexpr std::u16string_view STROKES = u"1Il", RINGS = u"0O";
 inline bool is_any_of(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
 bool has_only(std::u16string_view text, std::u16string_view codes);
 bool has(std::u16string_view text, Kind kind);
+bool is_number(std::u16string_view text);
+bool is_code(
+    std::u16string_view text); // but for its first sign: "I10", "O80.1" and "O-02", but neither "I992" nor "O.05"
 
 struct Word {
     std::u16string text;
     bool beginsSentence = false, isBehindNumber = false, isBeforeWord = false; // in its line
+    bool endsApart = false;      // its last sign, behind a figure: "51" for 5 l
     bool isInText = false;       // close to other words, and no unit, as in "mg/l"
     Kind expected = Kind::OTHER; // figures or capitals, told by the words above and below; others: nothing
     bool isCode = false;         // begins with a capital, as those above and below: "Z95.5" below "E11.9"

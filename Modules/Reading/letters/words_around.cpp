@@ -25,6 +25,14 @@ size_t start_of_word(const ReadLine &line, size_t letter)
     return letter;
 }
 
+// Its last sign, behind a figure.
+bool ends_apart(const ReadLine &line, size_t first, size_t end)
+{
+    constexpr float SPACE = 0.35f; // heights of it
+    return end - first > 1 && is_figure(line[end - 2]) &&
+           float(line[end - 1].box.left - line[end - 2].box.right) > SPACE * float(line[end - 1].box.height());
+}
+
 // "Mercer, O." and "Mercer, J. O.": a typewriter has one ring for both. "Berlin, 1. May" stays.
 bool is_initial(const ReadLine &line, size_t at)
 {
@@ -155,12 +163,14 @@ Word WordsAround::see(const ReadLine &line, size_t first, size_t end, const Read
     Word word;
     word.text = text_of(line, first, end);
     word.beginsSentence = !last || is_any_of(I2U(last->code), u".!?");
-    const auto are_close = [&](size_t next) {
+    const auto are_close = [&](size_t next, float far = 1) { // heights of it
         return next > 0 && next < line.size() &&
-               line[next].box.left - line[next - 1].box.right < line[first].box.height();
+               float(line[next].box.left - line[next - 1].box.right) < far * float(line[first].box.height());
     };
-    word.isBehindNumber =
-        are_close(first) && (is_figure(line[first - 1]) || is_any_of(I2U(line[first - 1].code), u"\u00BC\u00BD\u00BE"));
+    constexpr float UNIT = 1.4f; // a typewriter's space
+    word.isBehindNumber = are_close(first, UNIT) &&
+                          (is_figure(line[first - 1]) || is_any_of(I2U(line[first - 1].code), u"\u00BC\u00BD\u00BE"));
+    word.endsApart = ends_apart(line, first, end);
     word.isInText =
         (first == 0 || !is_any_of(I2U(line[first - 1].code), u"/-")) && (are_close(first) || are_close(end));
     size_t next = end;
@@ -169,6 +179,8 @@ Word WordsAround::see(const ReadLine &line, size_t first, size_t end, const Read
     word.isBeforeWord = end < next && ChrIsAlpha(line[end].code) && text_of(line, end, next) != u"of"; // "1 l of milk"
     if (word.text.size() == 1 && is_initial(line, first))
         word.expected = CAPITAL;
+    else if (has_only(word.text, u"1Il0O") && end < line.size() && I2U(line[end].code) == u'%')
+        word.expected = FIGURE;
     else if (!word.isBehindNumber && (word.text.size() == 1 || has_only(word.text, STROKES)))
         word.expected = kind_of_column(line, first, end);
     word.isCode = kind_of(word.text[0]) != CAPITAL && is_code(line, first, end);

@@ -100,11 +100,6 @@ void read_underscores(std::vector<PlacedLetter> &line, const Bitmap &page);
 // "%", and a raised "-2" as "°". It stays, but doubtful.
 void doubt_signs_without_ring(std::vector<PlacedLetter> &line);
 
-// ---- signs_of_page.cpp ----
-// Signs that the text around them does not tell: "5 l" looks like 5 1, "51" like 5], "£9.41" like 59.41, "S228-72" like
-// $228-72. Their other prints on the page do.
-void read_signs_of_page(const PageToRead &page, std::vector<ReadZone> &zones);
-
 // ---- commas_of_page.cpp ----
 // "69.334" for "69,334", and "4," for "4.": the others of the page tell how far the tails of its commas reach.
 void compare_commas(const PageToRead &page, std::vector<ReadZone> &zones);
