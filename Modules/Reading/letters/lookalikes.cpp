@@ -40,14 +40,24 @@ bool may_be_code_behind_currency(std::u16string_view text)
     return text.find_first_of(u".,") == text.npos && text.size() >= SHORTEST;
 }
 
-// A number is one, but for the first sign of a code, and for a litre: "51" for 5 l.
+bool has_cents(std::u16string_view text)
+{
+    constexpr size_t CENTS = 3; // with their point
+    return text.size() > CENTS && is_any_of(text[text.size() - CENTS], u".,");
+}
+
+// A number is one, also in "RM20.40" and "G20130", but for the first sign of a code, and for a litre: "51" for 5 l.
 std::u16string_view choices_beside_figures(const Word &word, size_t at)
 {
     const std::u16string &text = word.text;
-    if (!is_number(text) || has_only(text, STROKES) || (at == 0 && is_code(text)))
-        return signs_like(text[at]);
-    const bool isLast = at > 0 && at + 1 == text.size(), isCent = at > 1 && is_any_of(text[at - 2], u".,");
-    return isLast && !isCent && text[at] == u'1' && (word.endsApart || text.size() == 2) ? u"1l" : NONE;
+    const auto is_figure = [&](size_t i) { return i < text.size() && kind_of(text[i]) == FIGURE; };
+    const std::u16string_view signs = signs_like(text[at]);
+    if (has_only(text, STROKES) || (at == 0 && is_code(text)))
+        return signs;
+    if (!is_number(text))
+        return is_figure(at) && (has_cents(text) || (is_figure(at - 1) && is_figure(at + 1))) ? NONE : signs;
+    const bool isLitre = at > 0 && at + 1 == text.size() && (word.endsApart || text.size() == 2);
+    return isLitre && !has_cents(text) && text[at] == u'1' ? u"1l" : NONE;
 }
 
 class Lookalikes {

@@ -309,13 +309,16 @@ private:
     // Than none, before it is believed.
     float times_likelier(std::span<const Piece> pieces, char32_t sign) const
     {
-        constexpr float THAN_LETTER = 60, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_SPECKS = 600,
-                        THAN_LETTER_OF_WORD = 5000;
+        constexpr float THAN_LETTER = 60, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_DIRT = 600, THAN_SURE = 5000;
         constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5";
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
-        if (sign == U'\u201E' && std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; }))
-            return THAN_SPECKS;
+        // Tills cross their zeros, and two specks look like a low quotation mark.
+        const bool isCrossedZero = read == U'0' && (sign == U'\u00D8' || sign == U'\u03A9');
+        const bool areSpecks =
+            sign == U'\u201E' && std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; });
+        if (isCrossedZero || areSpecks)
+            return THAN_DIRT;
         const bool isRead = read != 0 && !is_point(read), isLetter = ChrIsAlpha(U2I(char16_t(read)));
         if (isRead && letter > 0 && !is_figure(line_[letter]) && is_figure(line_[letter - 1]) &&
             UNITS.find(sign) != UNITS.npos)
@@ -323,7 +326,7 @@ private:
         if (isRead && !isLetter && !is_figure(line_[letter]) && are_whole_letter(pieces))
             return THAN_SIGN;
         if (isRead && is_in_known_word(letter))
-            return THAN_LETTER_OF_WORD;
+            return THAN_SURE;
         const bool wasLetter = !are_touching_figures(pieces) &&
                                (letter != pieces.back().letter ||
                                 std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
