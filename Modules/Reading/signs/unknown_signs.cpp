@@ -68,7 +68,8 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
         return !is_plain_letter(line, i) &&
                (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i));
     const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
-    return !isCommon || character.confidence < SURE_OF_UNKNOWN;
+    const bool isHighDash = is_dash(line[i]) && 2 * line[i].box.height() > line[i].box.width(); // an equals sign
+    return !isCommon || isHighDash || character.confidence < SURE_OF_UNKNOWN;
 }
 
 bool has_accent(const PlacedLetter &letter)
@@ -189,7 +190,8 @@ public:
                     continue;
                 const bool isMissing = !knows_(code) || was_other_sign(sign, code);
                 isBesideMistake = !isMissing && is_overlooked(sign);
-                if ((isMissing || isBesideMistake) && READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos)
+                if ((isMissing || isBesideMistake) &&
+                    (READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos || is_exponent(sign, code)))
                     found.push_back({sign, code, isMissing});
                 first += count - 1;
                 break;
@@ -215,6 +217,14 @@ private:
         return pieces.size() == 1 &&
                (!are_whole_letter(pieces) ? height > SPECK
                                           : height > POINT && ChrIsAlNum(U2I(char16_t(code_of(pieces)))));
+    }
+
+    // "m\u00BA" for m\u00B3: where a figure was read, the text tells more.
+    bool is_exponent(std::span<const Piece> pieces, char32_t code) const
+    {
+        const size_t letter = pieces.front().letter;
+        return (code == U'\u00B2' || code == U'\u00B3') && letter != Piece::LOST && letter > 0 &&
+               !is_figure(line_[letter]) && is_any_of(line_[letter - 1], U"m");
     }
 
     // Signs that the model knows are overlooked only beside one that it doesn't.
@@ -394,6 +404,8 @@ private:
     bool was_other_sign(std::span<const Piece> pieces, char32_t code) const
     {
         const char32_t read = code_of(pieces);
+        if (code == U'.' && (read == U'\u00AA' || read == U'\u00BA') && !are_whole_letter(pieces))
+            return true;                                                             // "n\u00BA" for n.\u00BA
         const bool isStroke = (code == U'|' || code == U'/') && is_any_stroke(read); // "5 | 6", and "km/h" in Hungarian
         return read != code && !is_point(code) && (is_sign(read) || isStroke) && are_whole_letter(pieces);
     }
