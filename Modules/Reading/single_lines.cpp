@@ -45,9 +45,10 @@ bool is_drawing(const CharacterLine &line, const std::string &allowed, bool inTe
 {
     constexpr size_t FEW = 3;
     const auto is_stroke = [](const Character &character) { return character.code == U'I' || character.code == U'|'; };
-    const bool isNumber =
-        inText && (std::ranges::any_of(line, [](const Character &character) { return is_digit(character.code); }) ||
-                   std::ranges::all_of(line, is_stroke));
+    const auto is_figure = [](const Character &character) {
+        return is_digit(character.code) || character.code == U'i'; // "K 11" comes out as "Ki"
+    };
+    const bool isNumber = inText && (std::ranges::any_of(line, is_figure) || std::ranges::all_of(line, is_stroke));
     return sureness(line, allowed) < (isNumber ? 90.0f : line.size() <= FEW ? 95.0f : 94.0f);
 }
 

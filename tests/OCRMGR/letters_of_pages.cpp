@@ -572,6 +572,16 @@ TEST_CASE("a stroke far behind a short number is a litre when it is as narrow as
         CHECK(page.text().find(amount) != std::string::npos);
 }
 
+TEST_CASE("two strokes that are taken for an i are a number")
+{
+    LANG_ENA german{}, english = {1};
+    german[LANG_GERMAN] = 1;
+    ZovSetLanguages(german);
+    const ReadPage page(QV_TEST_DATA "/exhibits.png");
+    ZovSetLanguages(english);
+    CHECK(page.text().find("K11") != std::string::npos);
+}
+
 TEST_CASE("figures below the dots of another line are no larger than the rest of theirs")
 {
     Sheet sheet(1600, 300, 300);

@@ -124,7 +124,7 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 std::u16string_view Lookalikes::choices_in_text(std::u16string_view word, size_t at) const
 {
     const std::u16string_view signs = signs_like(word[at]);
-    const bool endsWord = at + 1 == word.size() || !ChrIsAlpha(U2I(word[at + 1]));
+    const bool endsWord = at + 1 == word.size() || has_only(word.substr(at), u"il") || !ChrIsAlpha(U2I(word[at + 1]));
     if ((signs == RINGS && word.substr(0, 2) == u"Ox") ||
         (at > 0 && endsWord && is_any_of(word[at], u"il") && (word.size() == 2 || !is_listed(word))))
         return signs;

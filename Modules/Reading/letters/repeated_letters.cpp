@@ -5,6 +5,7 @@
 
 #include "chr.h"
 #include "letters/letters.h"
+#include "letters/strokes.h"
 
 namespace reading {
 namespace {
@@ -18,10 +19,13 @@ bool are_alike(const PlacedLetter &letter, const Blob &blob)
     return are_as_large(letter.box, blob.box) && 10 * std::abs(area - blob.area) <= area;
 }
 
+// "K 11" comes out as "Ki".
+bool is_stroke_as_i(const PlacedLetter &letter) { return is_any_of(letter, U"i") && is_upright_stroke(letter); }
+
 // "III." comes out as "II." where the first stroke was passed over.
 bool is_stroke_before(const PlacedLetter &first, const Blob &blob)
 {
-    return is_any_of(first, U"I") && are_as_large(first.box, blob.box) &&
+    return (is_any_of(first, U"I") || is_stroke_as_i(first)) && are_as_large(first.box, blob.box) &&
            3 * (first.box.left - blob.box.right) <= first.box.height();
 }
 
@@ -76,17 +80,17 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const auto next = std::ranges::find_if(line, [=](const PlacedLetter &l) { return l.box.right > middle; });
         if (next != line.end() && next->box.left <= middle)
             continue;
-        if (next == line.begin()) {
-            if (next != line.end() && is_stroke_before(*next, blob)) {
-                line.insert(next, repeated(*next, ink, blob));
-                line[1].character.startsWord = false;
-            }
+        if (next != line.end() && is_stroke_before(*next, blob)) {
+            line.insert(next, repeated(*next, ink, blob))[1].character.startsWord = false;
             continue;
         }
+        if (next == line.begin())
+            continue;
         const PlacedLetter &last = *(next - 1);
-        if (!ChrIsAlNum(U2I(char16_t(last.character.code))) || is_small(last.character.code) ||
-            2 * float(last.box.height()) < tall || 3 * (blob.box.left - last.box.right) > last.box.height() ||
-            !are_alike(last, blob))
+        const bool isAlike = is_stroke_as_i(last) ? are_as_large(last.box, blob.box)
+                                                  : !is_small(last.character.code) && are_alike(last, blob);
+        if (!isAlike || !ChrIsAlNum(U2I(char16_t(last.character.code))) || 2 * float(last.box.height()) < tall ||
+            3 * (blob.box.left - last.box.right) > last.box.height())
             continue;
         PlacedLetter letter = repeated(last, ink, blob);
         letter.character.startsWord = false;
