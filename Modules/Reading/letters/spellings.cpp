@@ -14,33 +14,36 @@ size_t count(std::u16string_view text, Kind kind)
     return size_t(std::ranges::count_if(text, [&](char16_t code) { return kind_of(code) == kind; }));
 }
 
-// From letter to letter.
+// Beside figures few letters look like one: "IE00B" and "0x1F", but "NO2". `last`: the kind of the sign before it, without points.
+bool is_unlikely(std::u16string_view text, size_t at, Kind last)
+{
+    if (!is_any_of(text[at], u"OISZBl") || !has(text, FIGURE))
+        return false;
+    const auto is_figure = [&](size_t i) { return i < text.size() && (kind_of(text[i]) == FIGURE || text[i] == u'O'); };
+    const std::u16string_view start = text.substr(0, 2);
+    return at == 0 ? start == u"Ox" : start != u"NO" && (last == FIGURE || is_figure(at - 1) || is_figure(at + 1));
+}
+
+// From sign to sign.
 float cost_of_changes(std::u16string_view text)
 {
     constexpr float NEXT[3][3] = {{0, 1.5f, 2}, {1, 0, 0}, {1.5f, 4, 0}}; // after a figure, a capital, a small letter
-    constexpr float SMALL_AMID_CAPITALS = 3, AMID_LETTERS = 1.5f;
-    constexpr float LIKE_FIGURE = 2.5f; // few codes have such letters
+    constexpr float UNLIKELY = 2.5f, SMALL_AMID_CAPITALS = 3, FIGURE_AMID_CAPITALS = 1.5f;
+    const bool isLitre = text.back() == u'l' && is_number(text.substr(0, text.size() - 1)); // "5l"
     float cost = 0;
     Kind last = OTHER;
-    bool isCode = false;                                                                                  // has both
-    const size_t end = text.size() - (text.back() == u'l' && is_number(text.substr(0, text.size() - 1))); // "5l"
-    for (size_t i = text.substr(0, 2) == u"0x" ? 2 : 0; i < end; ++i) {
+    bool isCode = false; // capitals and figures may follow each other
+    for (size_t i = text.substr(0, 2) == u"0x" ? 2 : 0; i < text.size() - isLitre; ++i) {
         const Kind kind = kind_of(text[i]);
         if (last != OTHER && kind != OTHER && last != kind) {
             const bool isMixed = kind != SMALL && last != SMALL;
             cost += isMixed && isCode ? 0 : NEXT[int(last)][int(kind)];
             isCode |= isMixed;
         }
-        const auto is_figure = [&](size_t at) {
-            return at < text.size() && (kind_of(text[at]) == FIGURE || text[at] == u'O');
-        };
-        const bool isPrefix = i == 0 && text.substr(0, 2) == u"Ox"; // of "0x1F"
-        if (is_any_of(text[i], u"OISZBl") && has(text, FIGURE) &&
-            (isPrefix ||
-             (i > 0 && text.substr(0, 2) != u"NO" && (last == FIGURE || is_figure(i - 1) || is_figure(i + 1)))))
-            cost += LIKE_FIGURE;
+        if (is_unlikely(text, i, last))
+            cost += UNLIKELY;
         if (kind == FIGURE && last == CAPITAL && i + 1 < text.size() && kind_of(text[i + 1]) == CAPITAL)
-            cost += AMID_LETTERS; // "P0S01"
+            cost += FIGURE_AMID_CAPITALS; // "P0S01"
         if (i > 1 && kind == SMALL && last == CAPITAL && kind_of(text[i - 2]) == CAPITAL)
             cost += SMALL_AMID_CAPITALS; // "AIfred"
         if (kind != OTHER || !is_any_of(text[i], u".,"))
@@ -130,21 +133,18 @@ float cost_of(const Word &word, bool isListed)
 float least_gain(std::u16string_view read, std::u16string_view other)
 {
     // A false letter in a number is worse than others.
-    constexpr float LETTER = 3, STROKE = 2, TO_FIGURE = 2, FROM_FIGURE = 2, FROM_NUMBER = 4, ALONE = 2.5f;
-    float gain = 0;
-    bool isFigure = false; // one of them
-    if (read.size() > 1 && is_number(read) && other.back() == u'l')
-        return ALONE; // "5l"
-    if (read.size() == 1)
-        return kind_of(read[0]) == FIGURE || kind_of(other[0]) == FIGURE ? ALONE : STROKE;
+    constexpr float LETTER = 3, STROKE = 2, ALONE = 2.5f, TO_FIGURE = 2, IN_PAIR = 1, FROM_FIGURE = 2, FROM_NUMBER = 4;
+    float figures = 0, letters = 0; // that it would bring
     for (size_t i = 0; i < read.size(); ++i)
-        if (read[i] != other[i] && (kind_of(read[i]) == FIGURE || kind_of(other[i]) == FIGURE)) {
-            isFigure = true;
-            gain += kind_of(other[i]) == FIGURE ? 0 : is_number(read) ? FROM_NUMBER : FROM_FIGURE;
+        if (read[i] != other[i]) {
+            figures += kind_of(other[i]) == FIGURE;
+            letters += kind_of(read[i]) == FIGURE;
         }
-    return isFigure                  ? std::max(gain, read.size() == 2 ? TO_FIGURE / 2 : TO_FIGURE)
-           : has_only(read, STROKES) ? STROKE
-                                     : LETTER;
+    if (figures + letters == 0)
+        return read.size() == 1 || has_only(read, STROKES) ? STROKE : LETTER;
+    if (read.size() == 1 || (is_number(read) && other.back() == u'l'))
+        return ALONE; // "5l"
+    return std::max(letters * (is_number(read) ? FROM_NUMBER : FROM_FIGURE), read.size() == 2 ? IN_PAIR : TO_FIGURE);
 }
 
 } // namespace reading
