@@ -16,7 +16,6 @@ constexpr std::string_view COMPARED = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNO
 
 bool is_capital(char sign) { return sign >= 'A' && sign <= 'Z'; }
 bool is_small(char sign) { return sign >= 'a' && sign <= 'z'; }
-bool is_letter(char sign) { return is_capital(sign) || is_small(sign); }
 
 bool is_stroke(char sign) { return sign == 'l' || sign == 'i' || sign == 'I' || sign == '1'; }
 bool is_ring(char sign) { return sign == 'O' || sign == '0'; }
@@ -33,7 +32,6 @@ struct Print {
     ReadLetter *letter;
     char sign;                       // of COMPARED
     char last, next;                 // signs beside it in its word; 0 none, or another character
-    bool inNumber;                   // its word has two figures and no letter
     bool isSure;                     // no letter by itself, and not doubtful
     std::optional<PrintShape> shape; // once it is needed
 };
@@ -54,12 +52,11 @@ public:
             std::string word;
             for (end = first; end < line.size() && (end == first || !line[end].startsWord); ++end)
                 word += sign_of(line[end]);
-            const bool isNumber = std::ranges::count_if(word, is_digit) > 1 && std::ranges::none_of(word, is_letter);
             for (size_t i = 0; i < word.size(); ++i)
                 if (const Box &box = line[first + i].box;
                     word[i] && box.height() >= LEAST_HEIGHT && common(box, all) == box)
                     prints_.push_back({&line[first + i], word[i], i > 0 ? word[i - 1] : '\0',
-                                       i + 1 < word.size() ? word[i + 1] : '\0', isNumber,
+                                       i + 1 < word.size() ? word[i + 1] : '\0',
                                        word.size() > 1 && !is_doubtful(line[first + i], word[i]), std::nullopt});
         }
     }

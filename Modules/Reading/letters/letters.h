@@ -44,12 +44,12 @@ void correct_accents(std::vector<PlacedLetter> &line, const std::string &languag
 void read_low_capitals(std::vector<PlacedLetter> &line);
 
 // ---- letter_shapes.cpp ----
-// Letters that are misread where no list of words can tell: lib as 1ib, foo as fo0, asn1 as asni, Riedwyl as Ricdwyl. The
-// page's other letters are set in the same type: one that looks like its l, and not like its 1, is an l.
+// Letters that are misread where no list of words can tell: Riedwyl as Ricdwyl. The page's other letters are set in the same
+// type: one that looks like its e, and not like its c, is an e.
 void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zones); // those of the page's jobs
 
 // ---- lookalikes.cpp ----
-// I, l and 1, O and 0 are decided word by word: the code I10 comes out as "110", Ian as "lan".
+// I, l and 1, O and 0, S and 5, Z and 2, B and 8 are decided word by word: the code I10 comes out as "110", Ian as "lan".
 void read_lookalikes(const PageToRead &page, std::vector<ReadZone> &zones);
 
 // ---- codes_behind_amounts.cpp ----

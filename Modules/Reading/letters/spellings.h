@@ -15,8 +15,8 @@ inline bool is_any_of(char16_t code, std::u16string_view codes) { return codes.f
 bool has_only(std::u16string_view text, std::u16string_view codes);
 bool has(std::u16string_view text, Kind kind);
 bool is_number(std::u16string_view text);
-bool is_code(
-    std::u16string_view text); // but for its first sign: "I10", "O80.1" and "O-02", but neither "I992" nor "O.05"
+// But for its first sign: "I10", "O80.1" and "O-02", but neither "I992" nor "O.05".
+bool is_code(std::u16string_view text);
 
 struct Word {
     std::u16string text;

@@ -18,8 +18,9 @@ bool is_unbroken(const PlacedLetter &letter)
     return std::ranges::none_of(rows_of(letter), [](const InkRow &row) { return row.ink == 0; });
 }
 
-float flag_of(const PlacedLetter &letter)
+bool has_flag(const PlacedLetter &letter)
 {
+    constexpr float SHORTEST = 0.08f; // heights of the letter
     const std::vector<InkRow> rows = rows_of(letter);
     const InkRow &middle = row_at(rows, 0.6f);
     int left = middle.left, right = middle.right;
@@ -27,9 +28,7 @@ float flag_of(const PlacedLetter &letter)
         left = std::min(left, rows[i].left);
         right = std::max(right, rows[i].right);
     }
-    return right - middle.right <= 1 ? float(middle.left - left) / float(letter.box.height()) : 0;
+    return right - middle.right <= 1 && float(middle.left - left) / float(letter.box.height()) > SHORTEST;
 }
-
-bool has_flag(const PlacedLetter &letter) { return flag_of(letter) > 0.08f; }
 
 } // namespace reading

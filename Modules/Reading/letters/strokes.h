@@ -9,8 +9,7 @@ namespace reading {
 bool is_upright_stroke(const PlacedLetter &letter);
 bool is_unbroken(const PlacedLetter &letter);
 
-// A 1 has a flag on the left of its top; an I has none, or serifs on both sides. Its length, in heights of the letter.
-float flag_of(const PlacedLetter &letter);
+// On the left of its top, as a 1; an I has none, or serifs on both sides.
 bool has_flag(const PlacedLetter &letter);
 
 } // namespace reading

@@ -29,7 +29,6 @@ public:
     static constexpr float UNKNOWN = 255;
 
     void add(float difference);
-    float least() const { return least_.front(); }
     // Of three, or of as many as there are.
     float mean(size_t fewest) const;
 

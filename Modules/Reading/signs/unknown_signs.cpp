@@ -135,9 +135,7 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
 {
     std::vector<Piece> pieces;
     for (size_t i = 0; i < line.size(); ++i)
-        if (is_doubtful(line, i))
-            part(line[i], i, pieces);
-        else if (is_figure(line[i]) && has_neighbours_ink(line[i]))
+        if (is_doubtful(line, i) || (is_figure(line[i]) && has_neighbours_ink(line[i])))
             part(line[i], i, pieces);
         else
             pieces.push_back({i, false, line[i].box});
@@ -158,6 +156,8 @@ bool is_point(char32_t code)
     constexpr std::u32string_view POINTS = U".,:-'\u2018\u2019";
     return POINTS.find(code) != POINTS.npos;
 }
+
+bool is_ring(char32_t code) { return code == U'\u00B0' || code == U'\u00BA'; }
 
 bool is_sign(char32_t code) { return !is_point(code) && EVERYDAY_SIGNS.find(code) != EVERYDAY_SIGNS.npos; }
 
@@ -307,9 +307,8 @@ private:
             (isRaised ? std::min(times_likelier(pieces, sign), THAN_DOUBTFUL) : times_likelier(pieces, sign)) *
                 seen.back())
             return 0;
-        if (const size_t other = EVERYDAY_SIGNS.find(read); other < EVERYDAY_SIGNS.size() && other != best &&
-                                                            !(is_ring(sign) && is_ring(read)) &&
-                                                            seen[best] < LIKELIER_THAN_SIGN * seen[other])
+        if (const size_t other = EVERYDAY_SIGNS.find(read);
+            other < EVERYDAY_SIGNS.size() && other != best && seen[best] < LIKELIER_THAN_SIGN * seen[other])
             return 0;
         return is_ring(sign) ? ring_in(pieces) : sign;
     }
@@ -358,8 +357,6 @@ private:
                });
     }
 
-    static bool is_ring(char32_t code) { return code == U'\u00B0' || code == U'\u00BA'; }
-
     // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
     bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
     {
@@ -405,8 +402,10 @@ private:
     {
         const char32_t read = code_of(pieces);
         if (code == U'.' && (read == U'\u00AA' || read == U'\u00BA') && !are_whole_letter(pieces))
-            return true;                                                             // "n\u00BA" for n.\u00BA
-        const bool isStroke = (code == U'|' || code == U'/') && is_any_stroke(read); // "5 | 6", and "km/h" in Hungarian
+            return true; // "n\u00BA" for n.\u00BA
+
+        // "5 | 6", and "km/h" in Hungarian.
+        const bool isStroke = (code == U'|' || code == U'/') && is_any_stroke(read);
         return read != code && !is_point(code) && (is_sign(read) || isStroke) && are_whole_letter(pieces);
     }
 
@@ -593,8 +592,7 @@ void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::v
 void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
 {
     constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f; // heights of a capital
-    const bool isRing = sign.character.code == U'\u00B0' || sign.character.code == U'\u00BA';
-    const float space = (isRing ? SPACE_OF_RING : SPACE) * capital;
+    const float space = (is_ring(sign.character.code) ? SPACE_OF_RING : SPACE) * capital;
     const auto next =
         std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
     sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > space;
