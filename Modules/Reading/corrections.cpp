@@ -74,7 +74,6 @@ constexpr LineCorrection OF_A_LINE[] = {
     {takes<U'c'>, ON_LINE(read_open_letters(l.letters))},
     {takes<U'\u00A3'>, ON_LINE(read_pounds(l.letters))},
     {takes<U'$'>, ON_LINE(read_dollars(l.letters))},
-    {takes<U'S', U'5'>, ON_LINE(read_false_paragraph_signs(l.letters))},
     {takes<U'\u2013'>, ON_LINE(tell_dashes(l.letters))},
     {takes<U'\u00D7'>, ON_LINE(read_times(l.letters))},
     {takes<U'l'>, ON_LINE(read_even_strokes(l.letters))},

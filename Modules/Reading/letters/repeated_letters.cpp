@@ -29,6 +29,14 @@ bool is_stroke_before(const PlacedLetter &first, const Blob &blob)
            3 * (first.box.left - blob.box.right) <= first.box.height();
 }
 
+// "1 l" comes out as "1", and "\u00BC l" as "\u00BC".
+bool is_stroke_behind(const PlacedLetter &last, const Blob &blob)
+{
+    const int height = blob.box.height();
+    return is_any_of(last, U"1\u00BC\u00BD\u00BE") && 2 * blob.box.width() < height &&
+           4 * std::abs(height - last.box.height()) <= height && blob.box.left - last.box.right <= height;
+}
+
 PlacedLetter repeated(const PlacedLetter &letter, const Ink &ink, const Blob &blob)
 {
     PlacedLetter same{letter.character, blob.box, {}};
@@ -89,11 +97,15 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const PlacedLetter &last = *(next - 1);
         const bool isAlike = is_stroke_as_i(last) ? are_as_large(last.box, blob.box)
                                                   : !is_small(last.character.code) && are_alike(last, blob);
-        if (!isAlike || !ChrIsAlNum(U2I(char16_t(last.character.code))) || 2 * float(last.box.height()) < tall ||
-            3 * (blob.box.left - last.box.right) > last.box.height())
+        const bool isApart = 3 * (blob.box.left - last.box.right) > last.box.height();
+        const bool isRepeated = isAlike && !isApart && ChrIsAlNum(U2I(char16_t(last.character.code))) &&
+                                2 * float(last.box.height()) >= tall;
+        if (!isRepeated && !is_stroke_behind(last, blob))
             continue;
         PlacedLetter letter = repeated(last, ink, blob);
-        letter.character.startsWord = false;
+        letter.character.startsWord = isApart;
+        if (!isRepeated)
+            letter.character.code = U'1'; // read_lookalikes() tells
         line.insert(next, std::move(letter));
     }
 }

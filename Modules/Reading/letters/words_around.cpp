@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "chr.h"
-#include "print/print_shape.h"
 
 namespace reading {
 namespace {
@@ -89,7 +88,7 @@ Kind WordsAround::kind_of_column(const ReadLine &line, size_t first, size_t end)
     return numbers > 0 ? FIGURE : CAPITAL;
 }
 
-// Whether those above and below are a capital each, and what follows here: two figures, or a dash.
+// Whether those above, below and beside it are a capital each, and what follows here: two figures, or a dash.
 bool WordsAround::is_code(const ReadLine &line, size_t first, size_t end) const
 {
     constexpr int SEVERAL = 3;
@@ -101,23 +100,19 @@ bool WordsAround::is_code(const ReadLine &line, size_t first, size_t end) const
     if (own.size() < SHORTEST || own.substr(1).find_first_of(u"0123456789") > 2)
         return false;
     int codes = 0, numbers = 0;
-    for_each_in_column(line, first, end, [&](const std::u16string &text) {
+    const auto count = [&](const std::u16string &text) {
         if (text.size() < SHORTEST || form_of(text) != form_of(own))
             return;
         codes += kind_of(text[0]) == CAPITAL;
         numbers += is_any_of(text[0], u"34679"); // the others look like letters
-    });
+    };
+    for_each_in_column(line, first, end, count);
+    if (kind_of(own[1]) == FIGURE) // not "O.1 and 0.5"
+        for_each_word(line, [&](size_t from, size_t to) {
+            if (from != first)
+                count(text_of(line, from, to));
+        });
     return codes >= SEVERAL && numbers == 0;
-}
-
-bool WordsAround::is_of_equal_strokes(const ReadLine &line, size_t first, size_t end) const
-{
-    constexpr float ALIKE = 8;
-    const PrintShape one = measure_shape(page_, line[first].box);
-    return std::all_of(line.begin() + long(first), line.begin() + long(end), [&](const ReadLetter &stroke) {
-        return std::abs(stroke.box.width() - one.box.width()) <= 1 &&
-               difference(one, measure_shape(page_, stroke.box)) <= ALIKE;
-    });
 }
 
 // Of an i that stands apart from its stem.
@@ -146,12 +141,14 @@ bool WordsAround::is_numeral(const ReadLine &line, size_t first, size_t end, con
         return has_only(text, u"IVXLCDMl1i") && text.find(u"11") == text.npos && // "X11"
                std::none_of(line.begin() + long(first), line.begin() + long(end),
                             [&](const ReadLetter &letter) { return has_dot(letter); });
-    if (!has_only(text, u"Il") || text.size() < 2 || text.size() > LONGEST || !is_of_equal_strokes(line, first, end))
+    if (!has_only(text, u"Il") || text.size() < 2 || text.size() > LONGEST)
         return false;
     const auto next_is = [&](size_t i, auto is) { return i < line.size() && is(line[i].code); };
     const bool begins = first == 0 || word.beginsSentence || is_any_of(I2U(last->code), u":\u201C\"");
     const bool isBeforeStop = end + 1 < line.size() && I2U(line[end].code) == u'.' && !next_is(end + 1, ChrIsDigit);
-    if (isBeforeStop || (end < line.size() && is_any_of(I2U(line[end].code), u",;")))
+    if (end < line.size() && is_any_of(I2U(line[end].code), u",;"))
+        return true;
+    if (isBeforeStop)
         return text.size() == 2 || !begins || first == 0;
     const bool isBehindName =
         first > 0 && ChrIsAlNum(line[first - 1].code) && ChrIsUpper(line[start_of_word(line, first - 1)].code);

@@ -22,7 +22,6 @@ private:
                             const std::function<void(const std::u16string &text)> &visit) const;
     bool is_code(const ReadLine &line, size_t first, size_t end) const;
     Kind kind_of_column(const ReadLine &line, size_t first, size_t end) const;
-    bool is_of_equal_strokes(const ReadLine &line, size_t first, size_t end) const;
     bool has_dot(const ReadLetter &letter) const;
     bool is_numeral(const ReadLine &line, size_t first, size_t end, const Word &word, const ReadLetter *last) const;
 

@@ -77,10 +77,6 @@ void compare_currencies(const PageToRead &page, std::vector<ReadZone> &zones);
 // "617.90" and "089.21" for @17.90 and @89.21, where other amounts of the page have such a sign.
 void read_unit_prices(const PageToRead &page, std::vector<ReadZone> &zones);
 
-// ---- paragraph_signs.cpp ----
-// An S or a 5 that comes out as a paragraph sign.
-void read_false_paragraph_signs(std::vector<PlacedLetter> &line);
-
 // ---- address_signs.cpp ----
 // Signs of addresses, which the networks take for letters: "http:/Awww", "tugboatOtug.org". Their shapes and places tell.
 // `allowed`: characters in UTF-8, empty: all.
