@@ -20,11 +20,14 @@ from torch.nn import functional
 
 import packages
 
-OUTLINES = """adf-accanthis adf-baskervald adf-gillius adf-ikarius adf-irianis adf-romande adf-switzera adf-tribun adf-universalis
-adf-verana anonymous-pro b612 bebas-neue cantarell comfortaa courier-prime crosextra-caladea crosextra-carlito dejavu-extra dosis
-ebgaramond fanwood firacode freefont-ttf gnutypewriter go goudybookletter hack hermit inconsolata jetbrains-mono junicode karla lato
-league-spartan liberation2 linuxlibertine monofur monoid mononoki ocr-a ocr-b oldstandard open-sans opendin play prociono quicksand
-roboto-slab roboto-unhinted sil-andika sil-charis sora stix texgyre urw-base35 vollkorn 3270""".split()
+OUTLINES = """3270 adf-accanthis adf-baskervald adf-berenis adf-gillius adf-ikarius adf-irianis adf-libris adf-mekanus adf-romande adf-switzera
+adf-tribun adf-universalis adf-verana anonymous-pro arapey arkpandora averia-serif-gwf b612 bebas-neue cabin cantarell cardo
+century-catalogue comfortaa courier-prime crosextra-caladea crosextra-carlito dejavu-extra dosis ebgaramond fanwood firacode
+freefont-ttf gfs-artemisia gfs-neohellenic gnutypewriter go goudybookletter hack hermit inconsolata inter jetbrains-mono
+johnsmith-induni junicode karla karmilla lato league-spartan liberation2 lindenhill linex linuxlibertine lmodern monofur monoid
+mononoki ocr-a ocr-b oldstandard open-sans opendin oxygen paratype play prociono quattrocento quicksand roboto-slab roboto-unhinted
+sil-andika sil-andikanewbasic sil-charis sora stix texgyre tiresias tlwg-garuda-ttf tlwg-kinnari-ttf tlwg-laksaman-ttf tlwg-loma-ttf
+tlwg-norasi-ttf tlwg-umpush-ttf tlwg-waree-ttf urw-base35 vollkorn wine yrsa-rasa""".split()
 DOTS = ["console-setup-linux", "xfonts-base", "xfonts-75dpi", "xfonts-100dpi", "xfonts-terminus"]
 NO_FIGURES = ["symb", "dings", "d050", "math", "initial", "ornament", "arabic", "hebrew", "greek", "ethiop", "jis", "gb", "han", "ksc",
               "olgl", "curs", "micro", "nil2"]

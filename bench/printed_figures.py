@@ -42,7 +42,7 @@ def text(chance, length):
         line += " " * int(chance.choice([1, 1, 1, 2, 4])) + word
 
 
-def set_in_dots(chance, cells, height, stretch, sheet):
+def set_in_dots(chance, cells, height, stretch, sheet, text=text):
     rows = numpy.flatnonzero(cells["8"].any(1))
     down = height / (rows[-1] + 1 - rows[0])
     across = down * stretch

@@ -22,9 +22,9 @@ from ink_networks import LARGER
 
 SOURCE = Path(__file__).resolve().parent.parent / "Modules/Reading/signs"
 SIGNS = re.search(r'EVERYDAY_SIGNS = UR"\((.*)\)"', (SOURCE / "sign_network.h").read_text())[1]
-NO_SIGN, PAGES, FORMS = len(SIGNS), 6000, 128
+NO_SIGN, PAGES, FORMS = len(SIGNS), 9000, 160
 ABOVE, BELOW, WIDTH = 1.35, .45, 2.2  # what is seen of the line, in heights of a capital: as in ink_network.cpp
-IN_DOTS = .12  # of the pages
+IN_DOTS, OF_TILLS = .15, "%%%%%%@#*$&/=+|_<>~"  # of the pages; the signs that these have
 PLAIN = "'.,:-"  # in all text, so that lines need no more of them
 WIDE = '%‰«»„“”"=½¼¾_-~\\/'  # half of one may be another
 ALIKE = {"–": "-", "—": "-"}
@@ -39,7 +39,7 @@ PLACES = {"%": "9%|9 %|9%.", "‰": "9‰|9 ‰", "°": "9 °C|9°C|9°|9 °F", 
           "\\": "C:\\w|\\w\\w", "_": "w_w", "~": "~ 9|~9|/~w", "{}": "{w}|{9}", "„“”": "„w“|„w”|“w”", "«»": "«w»|« w »|»w«", '"': '"w"|9"|"9"|"w|w"|("w', "‘’": "w’s|w’w|‘w’|w’"}
 
 # Other signs, which are none of them.
-OTHERS = ["9'", "[9]", "[w]", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
+OTHERS = ["9x9", "9 x 9", "9'", "[9]", "[w]", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
 
 
 # ---- text ----
@@ -65,8 +65,8 @@ def fill(chance, place):
     return re.sub("9", lambda _: number(chance), filled)
 
 
-def with_sign(chance):
-    sign = one_of(chance, [sign for sign in SIGNS if sign not in PLAIN])
+def with_sign(chance, signs=SIGNS):
+    sign = one_of(chance, [sign for sign in signs if sign not in PLAIN])
     places = next(places for signs, places in PLACES.items() if sign in signs).split("|")
     return fill(chance, one_of(chance, places * 5 + ["□", "w□", "□w", "9□", "□9"])).replace("□", sign)
 
@@ -75,13 +75,17 @@ def with_other(chance):
     return fill(chance, one_of(chance, OTHERS))
 
 
-def text(chance, length):
+def text(chance, length, with_sign=with_sign):
     line = ""
     while True:
         more = one_of(chance, [with_sign] * 6 + [number, with_other] + [word] * 3)(chance)
         if len(line) + len(more) >= length:
             return line
         line += more + " " * one_of(chance, [1, 1, 1, 1, 2, 4])
+
+
+def text_of_till(chance, length):
+    return one_of(chance, [printed_figures.text, partial(text, with_sign=partial(with_sign, signs=OF_TILLS))])(chance, length)
 
 
 # ---- pages ----
@@ -115,16 +119,21 @@ def set_lines(chance, path, size, text, height, sheet):
         x = height
         for word in re.findall("[^ ]+ *", text(chance, int((picture.width - 2 * height) / (face.font.getlength("n") + apart)))):
             raised = chance.integers(1, 4) if chance.random() < .05 else len(word)  # from this letter on
+            start, beneath = x, foot + capital * chance.uniform(.05, .2) if chance.random() < .05 else None  # a line that may touch them
             for i, sign in enumerate(word):
                 used, lift = (small, .4 * capital) if i >= raised and re.match("[0-9a-zA-Z]", sign) else (face, 0)
                 if (ink := used.box(sign)) is not None:
                     pen.text((x, foot - lift), sign, 255, used.font, anchor="ls")
                     left, top, right, bottom = ink + [x, foot - lift, x, foot - lift]
+                    if beneath and foot - .1 * capital < bottom < beneath and chance.random() < .5:
+                        bottom = beneath
                     isAlone = len(word.strip()) == raised + 1
                     kind = sign if not lift else {"1": "¹", "2": "²", "3": "³"}.get(sign, "x")
                     if not (lift and isAlone and sign in "oOa0"):  # nobody can tell them from ° and ª by their looks
                         signs.append((kind, left * stretch, top, right * stretch, bottom, foot, capital))
                 x += used.font.getlength(sign) + apart
+            if beneath:
+                pen.line((start, beneath, x, beneath), fill=255, width=max(1, round(capital * chance.uniform(.04, .1))))
         foot += height * chance.uniform(1.7, 2.6)
     if chance.random() < .3:
         for _ in range(chance.integers(3, 25)):
@@ -133,13 +142,13 @@ def set_lines(chance, path, size, text, height, sheet):
     return signs
 
 
-def set_in_dots(chance, cells, height, sheet):
-    """As tills print, which cross their zeros."""
+def set_in_dots(chance, cells, text, height, sheet):
+    """As tills print, which cross their zeros, and whose per cent signs look like fractions."""
     stretch = chance.uniform(.8, 1.8)
     figures, capital = (numpy.flatnonzero(cells[sign].any(1)) for sign in "8H")
     down = height / len(figures)
     signs = []
-    for sign, left, top, right, bottom in printed_figures.set_in_dots(chance, cells, height, stretch, sheet):
+    for sign, left, top, right, bottom in printed_figures.set_in_dots(chance, cells, height, stretch, sheet, text):
         foot = top + (capital[-1] + 1 - numpy.flatnonzero(cells[sign].any(1))[0]) * down
         signs.append((sign, left, top, right, bottom, foot, len(capital) * down))
     return signs
@@ -174,7 +183,7 @@ def examples_of_page(job):
     seed, (families, dots) = job
     chance = numpy.random.default_rng(seed)
     if chance.random() < IN_DOTS:
-        page, signs = drawn(chance, partial(set_in_dots, chance, one_of(chance, dots)[1]))
+        page, signs = drawn(chance, partial(set_in_dots, chance, one_of(chance, dots)[1], text_of_till))
     else:
         page, signs = drawn(chance, partial(set_lines, chance, *one_of(chance, one_of(chance, families)), text))
     if len(signs) < 4:
@@ -184,9 +193,12 @@ def examples_of_page(job):
     places = numpy.array([sign[1:] for sign in signs]) / LARGER
     boxes, feet, capitals = places[:, :4].copy(), places[:, 4], places[:, 5]
     for i, (left, top, right, bottom) in enumerate(places[:-1, :4]):
-        lot, after = chance.random(), places[i + 1]
-        if lot < .1 and feet[i] == feet[i + 1] and after[0] - right < .5 * capitals[i]:  # two that touch
-            boxes[i] = min(left, after[0]), min(top, after[1]), max(right, after[2]), max(bottom, after[3])
+        lot, end = chance.random(), i + 1
+        while end < min(i + 4, len(places)) and feet[i] == feet[end] and places[end, 0] - places[end - 1, 2] < .5 * capitals[i]:
+            end += 1
+        if lot < .1 and end > i + 1:  # two that touch, or more
+            some = places[i:chance.integers(i + 2, end + 1)]
+            boxes[i] = some[:, 0].min(), some[:, 1].min(), some[:, 2].max(), some[:, 3].max()
         elif lot < .14 and right - left > .35 * capitals[i] and signs[i][0] not in WIDE:  # a part of one
             cut = left + (right - left) * chance.uniform(.35, .65)
             boxes[i] = (left, top, cut, bottom) if lot < .12 else (cut, top, right, bottom)

@@ -62,6 +62,15 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_SPANISH}, // nor the signs of addresses and trade marks
          URW + "NimbusSans-Regular.otf",
          U"Escriba a info@ortega.com o a Ortega & Hijos, nota † del año."},
+        {{LANG_SPANISH}, // nor strokes that lean back, above whose foot the colon stands
+         URW + "NimbusRoman-Regular.otf",
+         U"Abra C:\\temp y luego my_file en su equipo."},
+        {{LANG_GERMAN}, // whose model sees nothing behind a 1
+         URW + "C059-Roman.otf",
+         U"Im Glas sind 2 l Wasser, in der Kanne 1 l."},
+        {{LANG_GERMAN}, // and overlooks the unit
+         URW + "URWBookman-Light.otf",
+         U"Er hat ¼ l Wein und 1¾ l Bier, mit Ø 12 mm und 47 Ω."},
         {{LANG_HUNGARIAN}, // whose model lacks even more
          URW + "NimbusRoman-Regular.otf",
          U"Kérjük, írjon: info@szalon.hu. Itt 20 °C van, a = 5 és 12 µg."},

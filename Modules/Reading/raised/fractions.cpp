@@ -297,33 +297,6 @@ void read_joined_fraction(std::vector<PlacedLetter> &line, size_t i, const ReadP
         doubt(letter);
 }
 
-// Or as two letters: "\u00BC cup" as "Ya cup", and "\u00BE" as "34". The first ends above the line, or the second is lower.
-void read_parted_fraction(std::vector<PlacedLetter> &line, size_t i, float tall, const ReadPlace &read)
-{
-    constexpr std::u32string_view FIRST = U"Y\u00A5V'\u2019\"\u201C\u201D%1357\u00B9", SECOND = U"aesAc2348\u00A2";
-    constexpr float APART = 0.2f, AS_HIGH = 0.85f; // heights of both; of a tall letter
-    const auto begins_word = [&](size_t at) { return at >= line.size() || line[at].character.startsWord; };
-    if (!is_any_of(line[i], FIRST) || !is_any_of(line[i + 1], SECOND) || begins_word(i + 1) || !begins_word(i + 2) ||
-        (i > 0 && !begins_word(i) && !is_figure(line[i - 1])))
-        return;
-    PlacedLetter both = line[i];
-    for (const Run &run : line[i + 1].ink)
-        both.take(run);
-    const float apart = APART * float(both.box.height());
-    if (float(both.box.height()) < AS_HIGH * tall) // old figures
-        return;
-    if (float(line[i + 1].box.bottom - line[i].box.bottom) < apart &&
-        float(line[i + 1].box.top - line[i].box.top) < apart)
-        return;
-    const std::optional<Joined> joined = figures_within(both, read);
-    if (joined && joined->is_fraction()) {
-        put(fraction_of(both, *joined), line, line.begin() + long(i), line.begin() + long(i) + 2);
-    } else if (joined) {
-        doubt(line[i]);
-        doubt(line[i + 1]);
-    }
-}
-
 } // namespace
 
 void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
@@ -344,9 +317,6 @@ void read_fractions(std::vector<PlacedLetter> &line, const Ink &ink, const std::
     }
     for (size_t i = 0; i < line.size(); ++i)
         read_joined_fraction(line, i, readPart);
-    const float tall = tall_height(line);
-    for (size_t i = 0; i + 1 < line.size(); ++i)
-        read_parted_fraction(line, i, tall, readPart);
     for (size_t i = 1; i < line.size(); ++i)
         if (is_any_of(line[i], U"\u00BC\u00BD\u00BE") && !line[i].character.startsWord)
             part_number(line, i - 1, read);

@@ -12,7 +12,7 @@ namespace reading {
 inline constexpr std::u32string_view EVERYDAY_SIGNS = UR"(%‰°ºª§&@#€£$µΩØ×±≤≥<>=+½¼¾²³¹•©®™†‡*|/\_~{}„“”"«»‘’'.,:-)";
 
 // These it only tells from others: what raised figures mean tells the text (raised/raised.h), and all models know the straight mark.
-inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³½¼¾×•\"";
+inline constexpr std::u32string_view READ_ELSEWHERE = U"¹²³•\"";
 
 // How likely each of them is, and last that it is none: a letter, a figure, a point, or a part of something.
 std::vector<float> see_sign(const Bitmap &page, const Shades &shades, const Box &ink, const LineMeasures &line);

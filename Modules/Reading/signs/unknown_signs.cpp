@@ -3,7 +3,6 @@
 // A sign may have several pieces of ink, one letter may have been read for two signs, and two for one: so a line is parted into its
 // pieces, and those that may be one sign are seen together.
 #include <algorithm>
-#include <climits>
 #include <utility>
 
 #include "chr.h"
@@ -33,18 +32,24 @@ struct Piece {
     }
 };
 
+// The models see no space beside a sign that they don't know.
+bool is_alone(const std::vector<PlacedLetter> &line, size_t i)
+{
+    constexpr float SPACE = 0.22f; // heights of the letter
+    const float space = SPACE * float(line[i].box.height());
+    return (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
+           (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
+}
+
 // Where most signs stand: a letter beside a number, as in "5 \u00B5g", and a figure alone, as the first in "\u00A7 14", or one that
-// touches another, as the last in "2796" for 27%. The models see no space beside a sign that they don't know.
+// touches another, as the last in "2796" for 27%.
 bool stands_at_number(const std::vector<PlacedLetter> &line, size_t i)
 {
-    constexpr float SPACE = 0.22f; // heights of the figure
     const bool isBehind = i > 0 && is_figure(line[i - 1]), isBefore = i + 1 < line.size() && is_figure(line[i + 1]);
     if (!is_figure(line[i]))
         return isBehind || isBefore;
-    const float space = SPACE * float(line[i].box.height());
-    const bool isAlone = (i == 0 || float(gap(line[i - 1], line[i])) > space) &&
-                         (i + 1 == line.size() || float(gap(line[i], line[i + 1])) > space);
-    return isAlone || (isBehind && gap(line[i - 1], line[i]) <= 0) || (isBefore && gap(line[i], line[i + 1]) <= 0);
+    return is_alone(line, i) || (isBehind && gap(line[i - 1], line[i]) <= 0) ||
+           (isBefore && gap(line[i], line[i + 1]) <= 0);
 }
 
 // A small letter between two others: what stands there instead, as in "info@", is higher or lower.
@@ -90,18 +95,41 @@ bool has_neighbours_ink(const PlacedLetter &letter)
     return std::ranges::find(columns, false) != columns.end();
 }
 
-// The mark of a \u010F stands beside its letter and belongs to it.
-void part(const PlacedLetter &letter, size_t place, std::vector<Piece> &pieces)
+// What it has of a blob, which others may touch.
+Piece stroke_of(const PlacedLetter &letter, size_t place, std::span<const Run> blob)
 {
-    const bool hasAccent = has_accent(letter);
-    std::vector<Run> runs = letter.ink;
-    std::ranges::sort(runs, {}, &Run::left);
-    int right = INT_MIN;
-    for (const Run &run : runs) {
-        if (right == INT_MIN || (run.left > right && !hasAccent))
-            pieces.push_back({place, true});
-        pieces.back().take({&run, 1});
-        right = std::max(right, run.right);
+    Piece stroke{place, true};
+    for (const Run &run : letter.ink)
+        if (const auto next = std::ranges::upper_bound(blob, run, comes_before);
+            next != blob.begin() && std::prev(next)->y == run.y && std::prev(next)->right > run.left)
+            stroke.take({&run, 1});
+    return stroke;
+}
+
+// Its strokes, but for those above each other. The mark of a \u010F stands beside its letter and belongs to it; the colon in "C:\\" stands
+// below the end of what follows.
+void part(const PlacedLetter &letter, size_t place, const Ink &ink, const std::vector<uint32_t> &blobs,
+          std::vector<Piece> &pieces)
+{
+    std::vector<Piece> strokes;
+    for (const uint32_t blob : blobs)
+        if (!common(ink.blobs[blob].box, letter.box).empty())
+            if (Piece stroke = stroke_of(letter, place, ink.runs_of(ink.blobs[blob])); !stroke.ink.empty())
+                strokes.push_back(std::move(stroke));
+    std::ranges::sort(strokes, std::greater(), [](const Piece &stroke) { return stroke.box.width(); });
+    const bool isOne = has_accent(letter);
+    const long first = long(pieces.size());
+    for (Piece &stroke : strokes) {
+        const Box &box = stroke.box;
+        const auto home = std::find_if(pieces.begin() + first, pieces.end(), [&](const Piece &piece) {
+            const bool isAbove = overlap(piece.box.top, piece.box.bottom, box.top, box.bottom) <= 0;
+            return isOne ||
+                   overlap(piece.box.left, piece.box.right, box.left, box.right) > (isAbove ? 0 : box.width() / 2);
+        });
+        if (home == pieces.end())
+            pieces.push_back(std::move(stroke));
+        else
+            home->take(stroke.ink);
     }
 }
 
@@ -136,7 +164,7 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
     std::vector<Piece> pieces;
     for (size_t i = 0; i < line.size(); ++i)
         if (is_doubtful(line, i) || (is_figure(line[i]) && has_neighbours_ink(line[i])))
-            part(line[i], i, pieces);
+            part(line[i], i, ink, blobs, pieces);
         else
             pieces.push_back({i, false, line[i].box});
     for (const uint32_t index : blobs) {
@@ -185,10 +213,10 @@ public:
             isBesideMistake = false;
             for (size_t count = most; count > 0; --count) {
                 const std::span<const Piece> sign = pieces.subspan(first, count);
-                const char32_t code = sign_in(sign);
+                const auto [code, isSure] = sign_in(sign);
                 if (code == 0)
                     continue;
-                const bool isMissing = !knows_(code) || was_other_sign(sign, code);
+                const bool isMissing = !knows_(code) || was_other_sign(sign, code) || (isSure && !was_read(sign, code));
                 isBesideMistake = !isMissing && is_overlooked(sign);
                 if ((isMissing || isBesideMistake) &&
                     (READ_ELSEWHERE.find(code) == READ_ELSEWHERE.npos || is_exponent(sign, code)))
@@ -284,9 +312,14 @@ private:
                is_behind(1, [](const PlacedLetter &other) { return is_any_of(other, U","); });
     }
 
-    // 0 where there is none.
-    char32_t sign_in(std::span<const Piece> pieces) const
+    struct SeenSign {
+        char32_t code = 0;   // there is none
+        bool isSure = false; // also where the model knows it, and read something else or nothing
+    };
+
+    SeenSign sign_in(std::span<const Piece> pieces) const
     {
+        constexpr float SURE = 1000;                                // times likelier than none
         constexpr float ABOVE = 1.3f, BELOW = 0.45f, RAISED = 0.2f; // heights of a capital: the line, and no letter
         constexpr float LEAST = 0.5f;                               // scribbles look like several
         Box box;
@@ -294,23 +327,23 @@ private:
             box.add(piece.box);
         const float baseline = measures_.baseline_at(box);
         if (float(box.top) < baseline - ABOVE * capital() || float(box.bottom) > baseline + BELOW * capital())
-            return 0;
+            return {};
         std::vector<float> seen = see_sign(page_, shades_, box, measures_);
         float &degree = seen[EVERYDAY_SIGNS.find(U'\u00B0')], &ordinal = seen[EVERYDAY_SIGNS.find(U'\u00BA')];
         degree += std::exchange(ordinal, 0.0f); // ring_in() tells them apart
         const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
         if (best == EVERYDAY_SIGNS.size() || seen[best] < LEAST || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
-            return 0;
+            return {};
         const char32_t sign = EVERYDAY_SIGNS[best], read = code_of(pieces);
         const bool isRaised = !is_point(sign) && float(box.bottom) < baseline - RAISED * capital();
         if (seen[best] <
             (isRaised ? std::min(times_likelier(pieces, sign), THAN_DOUBTFUL) : times_likelier(pieces, sign)) *
                 seen.back())
-            return 0;
+            return {};
         if (const size_t other = EVERYDAY_SIGNS.find(read);
             other < EVERYDAY_SIGNS.size() && other != best && seen[best] < LIKELIER_THAN_SIGN * seen[other])
-            return 0;
-        return is_ring(sign) ? ring_in(pieces) : sign;
+            return {};
+        return {is_ring(sign) ? ring_in(pieces) : sign, !is_point(sign) && seen[best] > SURE * seen.back()};
     }
 
     static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
@@ -319,20 +352,23 @@ private:
     float times_likelier(std::span<const Piece> pieces, char32_t sign) const
     {
         constexpr float THAN_LETTER = 60, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_DIRT = 600, THAN_SURE = 5000;
-        constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5";
+        constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5\u03A9";
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
         // Tills cross their zeros, and two specks look like a low quotation mark.
-        const bool isCrossedZero = read == U'0' && (sign == U'\u00D8' || sign == U'\u03A9');
-        const bool areSpecks =
-            sign == U'\u201E' && std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; });
-        if (isCrossedZero || areSpecks)
+        const bool isCrossedZero = read == U'0' && sign == U'\u00D8' && !is_alone(line_, letter);
+        const bool areLost = std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; });
+        if (isCrossedZero || (areLost && sign == U'\u201E'))
             return THAN_DIRT;
+        if (areLost && is_large(pieces))
+            return THAN_SIGN; // else nothing would stand there
         const bool isRead = read != 0 && !is_point(read), isLetter = ChrIsAlpha(U2I(char16_t(read)));
         if (isRead && letter > 0 && !is_figure(line_[letter]) && is_figure(line_[letter - 1]) &&
             UNITS.find(sign) != UNITS.npos)
             return THAN_UNIT;
-        if (isRead && !isLetter && !is_figure(line_[letter]) && are_whole_letter(pieces))
+        const bool isBetweenNumbers = sign == U'\u00D7' && letter > 0 && letter + 1 < line_.size() &&
+                                      is_figure(line_[letter - 1]) && is_figure(line_[letter + 1]);
+        if (isRead && ((!isLetter && !is_figure(line_[letter])) || isBetweenNumbers) && are_whole_letter(pieces))
             return THAN_SIGN;
         if (isRead && is_in_known_word(letter))
             return THAN_SURE;
@@ -340,6 +376,16 @@ private:
                                (letter != pieces.back().letter ||
                                 std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
         return wasLetter ? THAN_LETTER : THAN_DOUBTFUL;
+    }
+
+    // Neither specks nor a piece of a frame.
+    bool is_large(std::span<const Piece> pieces) const
+    {
+        constexpr float HIGH = 0.6f, WIDE = 0.4f; // heights of a capital
+        Box box;
+        for (const Piece &piece : pieces)
+            box.add(piece.box);
+        return float(box.height()) > HIGH * capital() && float(box.width()) > WIDE * capital();
     }
 
     // "past" ends with what looks like a dagger; units are shorter.
@@ -357,25 +403,42 @@ private:
                });
     }
 
-    // Most signs stand at the edge of a word, or alone, and a low quotation mark before one.
+    // Most signs stand at the edge of a word, or alone, a low quotation mark before one, and an underscore within: others are the rest of a
+    // line below the text. A fraction belongs to a number, or to what it is of: in "Tax %" an underline touches the ring.
     bool may_stand(char32_t sign, std::span<const Piece> pieces, const Box &box) const
     {
-        constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-";
+        constexpr std::u32string_view WITHIN_WORDS = U"@&_\\~'\u2018\u2019.,:-", FRACTIONS = U"\u00BC\u00BD\u00BE";
         const auto is_letter = [](const PlacedLetter &l) {
             return l.character.code == U'_' || ChrIsAlpha(U2I(char16_t(l.character.code)));
         };
-        if (sign == U'\u201E') {
-            const auto next =
-                std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
+        const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
+        const auto last = std::find_if(std::make_reverse_iterator(next), line_.rend(),
+                                       [&](const PlacedLetter &l) { return l.box.left < box.left; });
+        if (sign == U'\u201E')
             return next != line_.end() && is_letter(*next);
-        }
+        if (sign == U'_')
+            return next != line_.end() && last != line_.rend() && is_letter(*next) && is_beside(last->box, box) &&
+                   is_beside(box, next->box);
+        if (FRACTIONS.find(sign) != FRACTIONS.npos)
+            return (last != line_.rend() && (is_figure(*last) || (is_letter(*last) && is_beside(last->box, box)))) ||
+                   (next != line_.end() &&
+                    (ChrIsLower(U2I(char16_t(next->character.code))) || is_any_of(*next, U"1I|")));
         if (is_point(sign) && knows_(U'\u010F') && is_mark_of_letter(box))
             return false;
-        const size_t first = pieces.front().letter, last = pieces.back().letter;
-        const bool isWithin = first != Piece::LOST && last != Piece::LOST && first > 0 && last + 1 < line_.size() &&
-                              !line_[first].character.startsWord && !line_[last + 1].character.startsWord;
-        return !isWithin || !is_letter(line_[first - 1]) || !is_letter(line_[last + 1]) ||
+        constexpr char32_t GREEK = 0x370; // and what follows: such letters the network has never seen
+        if (const char32_t read = code_of(pieces); read >= GREEK && ChrIsAlpha(U2I(char16_t(read))))
+            return false;
+        const size_t first = pieces.front().letter, end = pieces.back().letter;
+        const bool isWithin = first != Piece::LOST && end != Piece::LOST && first > 0 && end + 1 < line_.size() &&
+                              !line_[first].character.startsWord && !line_[end + 1].character.startsWord;
+        return !isWithin || !is_letter(line_[first - 1]) || !is_letter(line_[end + 1]) ||
                WITHIN_WORDS.find(sign) != WITHIN_WORDS.npos;
+    }
+
+    bool is_beside(const Box &left, const Box &right) const
+    {
+        constexpr float CLOSE = 0.25f; // heights of a capital
+        return float(right.left - left.right) < CLOSE * capital();
     }
 
     // What looks like an apostrophe behind the stem of a \u010F.
@@ -393,6 +456,13 @@ private:
         if (next != line_.begin() && (is_figure(*(next - 1)) || is_any_of(*(next - 1), U".")))
             return is_figure(*(next - 1)) ? U'\u00B0' : U'\u00BA';
         return code_of(pieces) == U'\u00B0' && are_whole_letter(pieces) ? U'\u00B0' : U'\u00BA';
+    }
+
+    bool was_read(std::span<const Piece> pieces, char32_t code) const
+    {
+        return std::ranges::any_of(pieces, [&](const Piece &piece) {
+            return piece.letter != Piece::LOST && line_[piece.letter].character.code == code;
+        });
     }
 
     static bool is_any_stroke(char32_t code) { return code == U'1' || code == U'I' || code == U'l' || code == U'i'; }
@@ -453,6 +523,9 @@ PlacedLetter letter_of(const FoundSign &found, const std::vector<PlacedLetter> &
         for (const Run &run : piece.ink.empty() ? line[piece.letter].ink : piece.ink)
             sign.take(run);
     sign.character = {found.code, sign.box, SURE, false};
+    const size_t letter = found.pieces.front().letter;
+    sign.character.startsWord =
+        letter != Piece::LOST && line[letter].character.startsWord && line[letter].box.left == sign.box.left;
     return sign;
 }
 
@@ -591,13 +664,16 @@ void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::v
 
 void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f; // heights of a capital
+    constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f, SEEN_SPACE = 0.19f; // heights of a capital
     const float space = (is_ring(sign.character.code) ? SPACE_OF_RING : SPACE) * capital;
     const auto next =
         std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
-    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > space;
+    sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > space ||
+                                (sign.character.startsWord && !is_figure(*(next - 1))); // "1\u00BC"
     if (next != line.end())
-        next->character.startsWord = sign.character.code != U'\u201E' && float(gap(sign, *next)) > space;
+        next->character.startsWord =
+            sign.character.code != U'\u201E' &&
+            float(gap(sign, *next)) > (next->character.startsWord ? SEEN_SPACE * capital : space);
     line.insert(next, std::move(sign));
 }
 
