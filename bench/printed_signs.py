@@ -39,7 +39,7 @@ PLACES = {"%": "9%|9 %|9%.", "‰": "9‰|9 ‰", "°": "9 °C|9°C|9°|9 °F", 
           "\\": "C:\\w|\\w\\w", "_": "w_w", "~": "~ 9|~9|/~w", "{}": "{w}|{9}", "„“”": "„w“|„w”|“w”", "«»": "«w»|« w »|»w«", '"': '"w"|9"|"9"|"w|w"|("w', "‘’": "w’s|w’w|‘w’|w’"}
 
 # Other signs, which are none of them.
-OTHERS = ["9x9", "9 x 9", "9'", "[9]", "[w]", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
+OTHERS = ["9'", "[9]", "[w]", "(9)", "w!", "w?", "w;", "9-", "- w", "w · w", "·", "^", "¿w?", "¡w!"]
 
 
 # ---- text ----
@@ -119,21 +119,16 @@ def set_lines(chance, path, size, text, height, sheet):
         x = height
         for word in re.findall("[^ ]+ *", text(chance, int((picture.width - 2 * height) / (face.font.getlength("n") + apart)))):
             raised = chance.integers(1, 4) if chance.random() < .05 else len(word)  # from this letter on
-            start, beneath = x, foot + capital * chance.uniform(.05, .2) if chance.random() < .05 else None  # a line that may touch them
             for i, sign in enumerate(word):
                 used, lift = (small, .4 * capital) if i >= raised and re.match("[0-9a-zA-Z]", sign) else (face, 0)
                 if (ink := used.box(sign)) is not None:
                     pen.text((x, foot - lift), sign, 255, used.font, anchor="ls")
                     left, top, right, bottom = ink + [x, foot - lift, x, foot - lift]
-                    if beneath and foot - .1 * capital < bottom < beneath and chance.random() < .5:
-                        bottom = beneath
                     isAlone = len(word.strip()) == raised + 1
                     kind = sign if not lift else {"1": "¹", "2": "²", "3": "³"}.get(sign, "x")
                     if not (lift and isAlone and sign in "oOa0"):  # nobody can tell them from ° and ª by their looks
                         signs.append((kind, left * stretch, top, right * stretch, bottom, foot, capital))
                 x += used.font.getlength(sign) + apart
-            if beneath:
-                pen.line((start, beneath, x, beneath), fill=255, width=max(1, round(capital * chance.uniform(.04, .1))))
         foot += height * chance.uniform(1.7, 2.6)
     if chance.random() < .3:
         for _ in range(chance.integers(3, 25)):

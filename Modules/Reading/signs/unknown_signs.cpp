@@ -662,18 +662,20 @@ void read_without(const std::vector<PlacedLetter> &signs, const Ink &ink, std::v
         isAstray);
 }
 
-void put(PlacedLetter sign, float capital, std::vector<PlacedLetter> &line)
+// `words`: where the model saw one begin.
+void put(PlacedLetter sign, float capital, std::span<const int> words, std::vector<PlacedLetter> &line)
 {
-    constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f, SEEN_SPACE = 0.19f; // heights of a capital
+    constexpr float SPACE = 0.25f, SPACE_OF_RING = 0.32f, SEEN_SPACE = 0.16f; // heights of a capital
     const float space = (is_ring(sign.character.code) ? SPACE_OF_RING : SPACE) * capital;
     const auto next =
         std::ranges::find_if(line, [&](const PlacedLetter &letter) { return letter.box.left >= sign.box.left; });
     sign.character.startsWord = next == line.begin() || float(gap(*(next - 1), sign)) > space ||
                                 (sign.character.startsWord && !is_figure(*(next - 1))); // "1\u00BC"
-    if (next != line.end())
+    if (next != line.end()) {
+        const bool wasSeen = std::ranges::find(words, next->box.left) != words.end();
         next->character.startsWord =
-            sign.character.code != U'\u201E' &&
-            float(gap(sign, *next)) > (next->character.startsWord ? SEEN_SPACE * capital : space);
+            sign.character.code != U'\u201E' && float(gap(sign, *next)) > (wasSeen ? SEEN_SPACE * capital : space);
+    }
     line.insert(next, std::move(sign));
 }
 
@@ -700,6 +702,10 @@ void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const s
     }
     if (signs.empty())
         return;
+    std::vector<int> words;
+    for (const PlacedLetter &letter : line)
+        if (letter.character.startsWord)
+            words.push_back(letter.box.left);
     for (const PlacedLetter &sign : signs)
         take_from(line, sign);
     read_without(signs, ink, blobs, read, capital, areAstray, line);
@@ -709,11 +715,11 @@ void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const s
         };
         if (std::ranges::none_of(line, is_read)) {
             take_from(line, sign);
-            put(std::move(sign), capital, line);
+            put(std::move(sign), capital, words, line);
         }
     }
     for (PlacedLetter &sign : signs)
-        put(std::move(sign), capital, line);
+        put(std::move(sign), capital, words, line);
 }
 
 } // namespace reading
