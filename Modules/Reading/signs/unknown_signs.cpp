@@ -366,9 +366,8 @@ private:
         if (isRead && letter > 0 && !is_figure(line_[letter]) && is_figure(line_[letter - 1]) &&
             UNITS.find(sign) != UNITS.npos)
             return THAN_UNIT;
-        const bool isBetweenNumbers = sign == U'\u00D7' && letter > 0 && letter + 1 < line_.size() &&
-                                      is_figure(line_[letter - 1]) && is_figure(line_[letter + 1]);
-        if (isRead && ((!isLetter && !is_figure(line_[letter])) || isBetweenNumbers) && are_whole_letter(pieces))
+        if (isRead && are_whole_letter(pieces) &&
+            ((!isLetter && !is_figure(line_[letter])) || (sign == U'\u00D7' && is_between_figures(letter))))
             return THAN_SIGN;
         if (isRead && is_in_known_word(letter))
             return THAN_SURE;
@@ -376,6 +375,11 @@ private:
                                (letter != pieces.back().letter ||
                                 std::ranges::any_of(pieces, [&](const Piece &piece) { return is_sure_letter(piece); }));
         return wasLetter ? THAN_LETTER : THAN_DOUBTFUL;
+    }
+
+    bool is_between_figures(size_t letter) const
+    {
+        return letter > 0 && letter + 1 < line_.size() && is_figure(line_[letter - 1]) && is_figure(line_[letter + 1]);
     }
 
     // Neither specks nor a piece of a frame.
