@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "chr.h"
 #include "figures/figures.h"
 #include "letters/letters.h"
 #include "raised/raised.h"
@@ -22,16 +23,24 @@ bool all_letters(const LineRead &line) { return !is_limited(line.allowed); }
 bool all_but_signs(const LineRead &line) { return !lacks_any_of(line.allowed, LETTERS_AND_DIGITS); }
 bool all_letters_in_black(const LineRead &line) { return all_letters(line) && line.shades.empty(); }
 bool signs(const LineRead &line) { return allows_signs(line.allowed); }
+bool is_allowed(const LineRead &line, char32_t character)
+{
+    if (line.allowed.empty())
+        return true;
+    std::string text;
+    append_utf8(text, character);
+    return line.allowed.find(text) != line.allowed.npos;
+}
+// A zone that takes all letters also takes those that are signs in other languages, as \u03A9.
+bool is_allowed_sign(const LineRead &line, char32_t sign)
+{
+    return ChrIsAlpha(U2I(char16_t(sign))) || is_allowed(line, sign);
+}
 // All of these are among the characters of the zone.
 template <char32_t... CHARACTERS>
 bool takes(const LineRead &line)
 {
-    const auto is_allowed = [&](char32_t character) {
-        std::string text;
-        append_utf8(text, character);
-        return line.allowed.find(text) != line.allowed.npos;
-    };
-    return line.allowed.empty() || (is_allowed(CHARACTERS) && ...);
+    return (is_allowed(line, CHARACTERS) && ...);
 }
 bool has_no_thin_spaces(const LineRead &line)
 {
@@ -52,7 +61,9 @@ struct LineCorrection {
 
 constexpr LineCorrection OF_A_LINE[] = {
     // Letters that are missing come first, so that all others see whole words.
-    {all_letters, ON_LINE(read_unknown_signs(l.letters, l.ink, l.blobs, l.page, l.shades, l.knows, l.read_rest))},
+    {all_letters, ON_LINE(read_unknown_signs(
+                      l.letters, l.ink, l.blobs, l.page, l.shades, l.knows,
+                      [&](char32_t sign) { return is_allowed_sign(l, sign); }, l.read_rest))},
     {all_but_signs, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
     {all_but_signs, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},

@@ -1182,9 +1182,12 @@ TEST_CASE("a zone that passes over some signs has all of its letters and digits"
         int32_t filter;
         std::u32string written;
         std::string text;
-    } cases[] = {{CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Part AB-123/4 ready", "Part AB 123 4 ready"},
-                 {CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Sie k\u00F6nnen, f\u00FCr Anna", "Sie k?nnen f?r Anna"},
-                 {CHR_ALL & ~CHR_OTHER, U"Part AB-123/4 ready", "Part AB-123 4 ready"}};
+    } cases[] = {
+        {CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Part AB-123/4 ready", "Part AB 123 4 ready"},
+        {CHR_UPPER | CHR_LOWER | CHR_DIGIT, U"Sie k\u00F6nnen, f\u00FCr Anna", "Sie k?nnen f?r Anna"},
+        {CHR_ALL & ~CHR_OTHER, U"Part AB-123/4 ready", "Part AB-123 4 ready"},
+        {CHR_ALL & ~CHR_OTHER, U"It costs 35 \u20AC at 20 \u00B0C", "It costs 35 at 20 C"},
+    };
     for (const auto &c : cases) {
         Sheet sheet(1600, 300, 300);
         sheet.font(URW + "NimbusSans-Regular.otf", 11);

@@ -11,11 +11,12 @@ struct ReadZone;
 
 // ---- unknown_signs.cpp ----
 // Everyday signs that the language's model has not learnt, as \u00B0 in Spanish and @ in Hungarian: it reads others for them, or
-// nothing, and errs in the letters beside them. So read() reads the line once more without their ink; it may be null.
-using KnowsSign = std::function<bool(char32_t)>;
+// nothing, and errs in the letters beside them. So read() reads the line once more without their ink; it may be null. `takes`: the zone.
+using IsSign = std::function<bool(char32_t)>;
 using ReadRest = std::function<std::vector<PlacedLetter>(const std::vector<uint32_t> &blobs)>;
 void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                        const Bitmap &page, const Shades &shades, const KnowsSign &knows, const ReadRest &read);
+                        const Bitmap &page, const Shades &shades, const IsSign &knows, const IsSign &takes,
+                        const ReadRest &read);
 
 // ---- full_stops.cpp ----
 // Full stops and commas that would get lost: 14.40 came out as 1440.

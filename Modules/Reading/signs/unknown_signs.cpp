@@ -14,7 +14,7 @@ namespace {
 
 // ---- Its pieces ----
 
-// Ink between two white columns, of one letter or of none.
+// Ink that hangs together or stands above each other, of one letter or of none.
 struct Piece {
     static constexpr size_t LOST = SIZE_MAX;
 
@@ -197,8 +197,9 @@ struct FoundSign {
 
 class SignFinder {
 public:
-    SignFinder(const std::vector<PlacedLetter> &line, const Bitmap &page, const Shades &shades, const KnowsSign &knows)
-        : line_(line), page_(page), shades_(shades), knows_(knows), measures_(letters_of(line))
+    SignFinder(const std::vector<PlacedLetter> &line, const Bitmap &page, const Shades &shades, const IsSign &knows,
+               const IsSign &takes)
+        : line_(line), page_(page), shades_(shades), knows_(knows), takes_(takes), measures_(letters_of(line))
     {
     }
 
@@ -214,7 +215,7 @@ public:
             for (size_t count = most; count > 0; --count) {
                 const std::span<const Piece> sign = pieces.subspan(first, count);
                 const auto [code, isSure] = sign_in(sign);
-                if (code == 0)
+                if (code == 0 || !takes_(code))
                     continue;
                 const bool isMissing = !knows_(code) || was_other_sign(sign, code) || (isSure && !was_read(sign, code));
                 isBesideMistake = !isMissing && is_overlooked(sign);
@@ -515,7 +516,7 @@ private:
     const std::vector<PlacedLetter> &line_;
     const Bitmap &page_;
     const Shades &shades_;
-    const KnowsSign &knows_;
+    const IsSign &knows_, &takes_;
     const LineMeasures measures_;
 };
 
@@ -686,9 +687,10 @@ void put(PlacedLetter sign, float capital, std::span<const int> words, std::vect
 } // namespace
 
 void read_unknown_signs(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
-                        const Bitmap &page, const Shades &shades, const KnowsSign &knows, const ReadRest &read)
+                        const Bitmap &page, const Shades &shades, const IsSign &knows, const IsSign &takes,
+                        const ReadRest &read)
 {
-    const SignFinder finder(line, page, shades, knows);
+    const SignFinder finder(line, page, shades, knows, takes);
     const float capital = finder.capital();
     if (capital == 0)
         return;
