@@ -66,7 +66,7 @@ constexpr LineCorrection OF_A_LINE[] = {
                       [&](char32_t sign) { return is_allowed_sign(l, sign); }, l.read_rest))},
     {all_but_signs, ON_LINE(join_doubled_letters(l.letters, l.ink, l.blobs))},
     {all_but_signs, ON_LINE(read_halved_figures(l.letters, l.ink, l.blobs, l.read_figures))},
-    {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs))},
+    {all_but_signs, ON_LINE(read_repeated_letters(l.letters, l.ink, l.blobs, l.page, l.shades))},
     {all_letters, ON_LINE(read_overlooked_stops(l.letters, l.ink, l.blobs, l.read_figures))},
     {all_letters, ON_LINE(read_stops_taken_for_figures(l.letters, l.read_figures))},
     {all_letters, ON_LINE(read_overlooked_dashes(l.letters, l.ink, l.blobs))},

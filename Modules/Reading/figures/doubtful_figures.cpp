@@ -82,7 +82,7 @@ bool is_stem_of_four(const PageToRead &page, const Box &stem)
     constexpr float WIDTH = 0.6f; // of the height
     const int left = std::clamp(stem.right - int(WIDTH * float(stem.height())), 0, stem.left);
     const Box whole{left, stem.top, stem.right, stem.bottom};
-    const FigureLikelihoods seen = see_figures(page, {&whole, 1}).front();
+    const FigureLikelihoods seen = see_figures(page.bits, page.shades, {&whole, 1}).front();
     return std::ranges::max_element(seen) - seen.begin() == 4;
 }
 
@@ -139,7 +139,7 @@ void read_doubtful_figures(const PageToRead &page, std::vector<ReadZone> &zones)
     std::vector<Box> places;
     for (const ReadLetter *const letter : doubtful)
         places.push_back(letter->box);
-    const std::vector<FigureLikelihoods> seen = see_figures(page, places);
+    const std::vector<FigureLikelihoods> seen = see_figures(page.bits, page.shades, places);
     const uint16_t zero = U2I(u'0'); // the others follow
     for (size_t i = 0; i < seen.size(); ++i) {
         ReadLetter &letter = *doubtful[i];

@@ -67,7 +67,7 @@ std::vector<ReadLetter> parted(const PageToRead &page, const ReadLetter &letter,
     const std::array<Box, 2> halves = halves_of(page.bits, letter.box);
     if (halves[0].empty() || halves[1].empty())
         return {};
-    const std::vector<FigureLikelihoods> seen = see_figures(page, halves);
+    const std::vector<FigureLikelihoods> seen = see_figures(page.bits, page.shades, halves);
     const std::optional<uint16_t> codes[] = {sure_figure(seen[0]), sure_figure(seen[1])};
     if (!codes[0] || !codes[1] || !((begins && codes[1] == letter.code) || (ends && codes[0] == letter.code)))
         return {};

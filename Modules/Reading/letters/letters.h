@@ -11,7 +11,8 @@ struct ReadZone;
 // ---- repeated_letters.cpp ----
 // Letters that stand twice side by side and are read once: 1.56 for 11.56, Part II for Part III. Also the litre
 // of "1 l", which read_lookalikes() tells from a second 1.
-void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                           const Bitmap &page, const Shades &shades);
 // A lone c is read as "Cc" now and then, and a round a as "al": both get a part of its ink.
 void join_doubled_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs);
 

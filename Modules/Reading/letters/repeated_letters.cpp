@@ -1,21 +1,28 @@
 // The models end a letter where they see another one, and see nothing between two narrow ones that are alike. The ink of the
-// second one then belongs to no letter. Among small letters it may be another one's, whose dot or accent was lost.
+// second one then belongs to no letter, or to its neighbour. Among small letters it may be another one's, whose dot or accent was lost.
 #include <algorithm>
 #include <cstdlib>
 
 #include "chr.h"
+#include "figures/figure_network.h"
 #include "letters/letters.h"
 #include "letters/strokes.h"
 
 namespace reading {
 namespace {
 
-// Also as black.
-bool are_alike(const PlacedLetter &letter, const Blob &blob)
+int area_of(const PlacedLetter &letter)
 {
     int area = 0;
     for (const Run &run : letter.ink)
         area += run.right - run.left;
+    return area;
+}
+
+// Also as black.
+bool are_alike(const PlacedLetter &letter, const Blob &blob)
+{
+    const int area = area_of(letter);
     return are_as_large(letter.box, blob.box) && 10 * std::abs(area - blob.area) <= area;
 }
 
@@ -77,10 +84,83 @@ bool is_half_behind(const std::vector<PlacedLetter> &line, size_t i)
            !stands_behind_word(line, i);
 }
 
+// Its pieces, from left to right; none where it shares one with another letter.
+std::vector<const Blob *> pieces_of(const PlacedLetter &letter, const Ink &ink, const std::vector<uint32_t> &blobs)
+{
+    std::vector<const Blob *> pieces;
+    int area = 0;
+    for (uint32_t index : blobs)
+        if (const Blob &blob = ink.blobs[index]; common(blob.box, letter.box) == blob.box) {
+            pieces.push_back(&blob);
+            area += blob.area;
+        }
+    if (area != area_of(letter))
+        return {};
+    std::ranges::sort(pieces, {}, [](const Blob *piece) { return piece->box.left; });
+    return pieces;
+}
+
+// Alone, each piece shows what it is.
+std::vector<PlacedLetter> figures_in(const PlacedLetter &letter, const Ink &ink, const std::vector<uint32_t> &blobs,
+                                     const Bitmap &page, const Shades &shades)
+{
+    constexpr float HIGH = 0.85f, SURE = 0.8f; // of the letter's height
+    std::vector<PlacedLetter> figures;
+    std::vector<Box> places;
+    for (const Blob *const piece : pieces_of(letter, ink, blobs)) {
+        if (float(piece->box.height()) < HIGH * float(letter.box.height()))
+            return {};
+        figures.push_back(repeated(letter, ink, *piece));
+        figures.back().character.startsWord &= places.empty();
+        places.push_back(piece->box);
+    }
+    if (figures.size() < 2)
+        return {};
+    const std::vector<FigureLikelihoods> seen = see_figures(page, shades, places);
+    for (size_t i = 0; i < seen.size(); ++i) {
+        const auto best = std::ranges::max_element(seen[i]);
+        if (*best < SURE || best + 1 == seen[i].end())
+            return {};
+        figures[i].character.code = char32_t(U'0' + (best - seen[i].begin()));
+    }
+    return figures;
+}
+
+std::span<const PlacedLetter> word_around(const std::vector<PlacedLetter> &line, size_t i)
+{
+    size_t first = i, end = i + 1;
+    while (first > 0 && !line[first].character.startsWord)
+        --first;
+    while (end < line.size() && !line[end].character.startsWord)
+        ++end;
+    return std::span(line).subspan(first, end - first);
+}
+
+// "4711" comes out as "471" where a figure has the ink of two, and "4111" as "4M". Where letters share ink, they stand beside their own, and
+// none is missing.
+void part_figures(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                  const Bitmap &page, const Shades &shades)
+{
+    const auto is_apart = [&](const PlacedLetter &letter) { return !pieces_of(letter, ink, blobs).empty(); };
+    for (size_t i = 0; i < line.size(); ++i) {
+        const bool isBehindFigure = i > 0 && !line[i].character.startsWord && is_figure(line[i - 1]);
+        if (!is_figure(line[i]) && !(isBehindFigure && ChrIsAlpha(U2I(char16_t(line[i].character.code)))))
+            continue;
+        const std::vector<PlacedLetter> figures = figures_in(line[i], ink, blobs, page, shades);
+        if (figures.empty() || !std::ranges::all_of(word_around(line, i), is_apart))
+            continue;
+        line[i] = figures.front();
+        line.insert(line.begin() + long(i) + 1, figures.begin() + 1, figures.end());
+        i += figures.size() - 1;
+    }
+}
+
 } // namespace
 
-void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs)
+void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, const std::vector<uint32_t> &blobs,
+                           const Bitmap &page, const Shades &shades)
 {
+    part_figures(line, ink, blobs, page, shades);
     const float tall = tall_height(line);
     for (uint32_t index : blobs) {
         const Blob &blob = ink.blobs[index];

@@ -25,7 +25,7 @@ bool is_ring(const PageToRead &page, const ReadLine &line, const Amount &amount)
     for (size_t i = amount.first + 1; i < amount.end(); ++i)
         figure = std::max(figure, line[i].box.width());
     return first.confidence < SURE && float(first.box.width()) < WIDEST * float(figure) &&
-           see_figures(page, {&first.box, 1}).front().back() > NONE;
+           see_figures(page.bits, page.shades, {&first.box, 1}).front().back() > NONE;
 }
 
 } // namespace

@@ -214,7 +214,9 @@ public:
             isBesideMistake = false;
             for (size_t count = most; count > 0; --count) {
                 const std::span<const Piece> sign = pieces.subspan(first, count);
-                const auto [code, isSure] = sign_in(sign);
+                auto [code, isSure] = sign_in(sign);
+                if (is_ring(code))
+                    code = ring_behind(pieces.first(first), sign);
                 if (code == 0 || !takes_(code))
                     continue;
                 const bool isMissing = !knows_(code) || was_other_sign(sign, code) || (isSure && !was_read(sign, code));
@@ -275,7 +277,7 @@ private:
     size_t most_of_one_sign(std::span<const Piece> pieces) const
     {
         constexpr size_t MOST = 5;
-        constexpr float SMALL = 0.75f, WIDEST = 1.9f;     // heights of a capital
+        constexpr float SMALL = 0.75f, WIDEST = 2.2f;     // heights of a capital
         constexpr float CLOSE = 0.4f, BESIDE_ALL = 0.15f; // small ones; also to a large one
         const auto is_small = [&](const Piece &piece) { return float(piece.box.height()) < SMALL * capital(); };
         const auto belong_together = [&](const Piece &last, const Piece &next) {
@@ -298,7 +300,7 @@ private:
     // "15%-os" or the stop of "20%.".
     bool may_be_part(const Piece &piece) const
     {
-        constexpr float MISREAD = 95, LEAST = 0.64f; // per cent; heights of a capital
+        constexpr float MISREAD = 95, LEAST = 0.64f, POINT = 0.3f; // per cent; heights of a capital
         if (piece.letter == Piece::LOST || line_[piece.letter].character.confidence < MISREAD)
             return true;
         const PlacedLetter &letter = line_[piece.letter];
@@ -310,6 +312,7 @@ private:
             return float(piece.box.width()) > capital() || float(piece.box.height()) < LEAST * capital() ||
                    is_behind(1, is_number) || is_behind(2, is_number);
         return letter.character.startsWord || !is_any_of(letter, U"-.,") ||
+               float(piece.box.height()) > POINT * capital() ||
                is_behind(1, [](const PlacedLetter &other) { return is_any_of(other, U","); });
     }
 
@@ -321,7 +324,7 @@ private:
     SeenSign sign_in(std::span<const Piece> pieces) const
     {
         constexpr float SURE = 1000;                                // times likelier than none
-        constexpr float ABOVE = 1.3f, BELOW = 0.45f, RAISED = 0.2f; // heights of a capital: the line, and no letter
+        constexpr float ABOVE = 1.5f, BELOW = 0.5f, RAISED = 0.2f; // heights of a capital: the line, and no letter
         constexpr float LEAST = 0.5f;                               // scribbles look like several
         Box box;
         for (const Piece &piece : pieces)
@@ -331,7 +334,7 @@ private:
             return {};
         std::vector<float> seen = see_sign(page_, shades_, box, measures_);
         float &degree = seen[EVERYDAY_SIGNS.find(U'\u00B0')], &ordinal = seen[EVERYDAY_SIGNS.find(U'\u00BA')];
-        degree += std::exchange(ordinal, 0.0f); // ring_in() tells them apart
+        degree += std::exchange(ordinal, 0.0f); // ring_behind() tells them apart
         const size_t best = size_t(std::ranges::max_element(seen) - seen.begin());
         if (best == EVERYDAY_SIGNS.size() || seen[best] < LEAST || !may_stand(EVERYDAY_SIGNS[best], pieces, box))
             return {};
@@ -344,7 +347,7 @@ private:
         if (const size_t other = EVERYDAY_SIGNS.find(read);
             other < EVERYDAY_SIGNS.size() && other != best && seen[best] < LIKELIER_THAN_SIGN * seen[other])
             return {};
-        return {is_ring(sign) ? ring_in(pieces) : sign, !is_point(sign) && seen[best] > SURE * seen.back()};
+        return {sign, !is_point(sign) && seen[best] > SURE * seen.back()};
     }
 
     static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
@@ -454,13 +457,17 @@ private:
     }
 
     // Many typefaces draw "45\u00B0" and "n.\u00BA" alike.
-    char32_t ring_in(std::span<const Piece> pieces) const
+    char32_t ring_behind(std::span<const Piece> before, std::span<const Piece> ring) const
     {
-        const int left = pieces.front().box.left;
+        constexpr float POINT = 0.3f; // heights of a capital
+        if (!before.empty() && float(before.back().box.height()) < POINT * capital() &&
+            before.back().box.top > ring.back().box.bottom)
+            return U'\u00BA';
+        const int left = ring.front().box.left;
         const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > left; });
-        if (next != line_.begin() && (is_figure(*(next - 1)) || is_any_of(*(next - 1), U".")))
-            return is_figure(*(next - 1)) ? U'\u00B0' : U'\u00BA';
-        return code_of(pieces) == U'\u00B0' && are_whole_letter(pieces) ? U'\u00B0' : U'\u00BA';
+        if (next != line_.begin() && is_figure(*(next - 1)))
+            return U'\u00B0';
+        return code_of(ring) == U'\u00B0' && are_whole_letter(ring) ? U'\u00B0' : U'\u00BA';
     }
 
     bool was_read(std::span<const Piece> pieces, char32_t code) const
@@ -476,7 +483,7 @@ private:
     bool was_other_sign(std::span<const Piece> pieces, char32_t code) const
     {
         const char32_t read = code_of(pieces);
-        if (code == U'.' && (read == U'\u00AA' || read == U'\u00BA') && !are_whole_letter(pieces))
+        if (code == U'.' && (read == U'\u00AA' || is_ring(read)) && !are_whole_letter(pieces))
             return true; // "n\u00BA" for n.\u00BA
 
         // "5 | 6", and "km/h" in Hungarian.
@@ -593,12 +600,14 @@ bool is_better(Letters word, Letters old, bool isAstray)
            (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
 }
 
-// Their ink went to a neighbour, as that of the stop in "10 \u00B5F."
+// Nothing stands there now, or their ink went to a neighbour, as that of the stop in "10 \u00B5F."
 bool loses_letters(Letters word, Letters old)
 {
-    constexpr std::u32string_view STOPS = U".,;:";
+    const auto is_lost = [&](const PlacedLetter &letter) {
+        return std::ranges::none_of(word, [&](const PlacedLetter &l) { return !common(l.box, letter.box).empty(); });
+    };
     return (std::ranges::any_of(word, has_neighbours_ink) && std::ranges::none_of(old, has_neighbours_ink)) ||
-           (!word.empty() && !old.empty() && is_any_of(old.back(), STOPS) && !is_any_of(word.back(), STOPS));
+           std::ranges::any_of(old, is_lost);
 }
 
 // Without the sign, a model may see no space where it saw one.
