@@ -45,6 +45,8 @@ public:
                 read_gram(i);
             } else if (i > 1 && is_any_of(line_[i - 1], U"/")) {
                 read_litre(i);
+            } else if (i > 0 && is_any_of(line_[i - 1], U"\u00B5") && is_any_of(line_[i], U"89")) {
+                put(line_[i], U'g');
             }
             read_one(i);
         }

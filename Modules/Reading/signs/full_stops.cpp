@@ -96,16 +96,21 @@ std::optional<size_t> insert_stop(std::vector<PlacedLetter> &line, const Print &
     const auto is_point = [&](auto letter) { return letter != line.end() && is_any_of(*letter, U".,"); };
     const bool isOther =
         (next - line.begin() > 1 && is_point(next - 2)) || is_point(next + 1); // it has the ink of a figure
-    if (!is_figure(last) || !is_figure(*next) || isOther || is_piece_of(last, print.box, line) ||
-        is_piece_of(*next, print.box, line))
+    const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
+    const auto is_of_no_word = [](const PlacedLetter &letter) {
+        return ChrIsAlpha(U2I(char16_t(letter.character.code))) && !letter.character.known;
+    };
+    const bool isInAddress =
+        isLeftOut && is_of_no_word(last) && is_of_no_word(*next) && !next->character.startsWord;
+    if (isOther || !(isInAddress || (is_figure(last) && is_figure(*next) && !is_piece_of(last, print.box, line) &&
+                                     !is_piece_of(*next, print.box, line))))
         return std::nullopt;
     Box before = last.box;
     if (stands_on_line(print.box, line, before.height()))
         before.bottom = print.box.bottom;
-    const bool isLeftOut = common(print.box, last.box).empty() && common(print.box, next->box).empty();
-    const bool isStop =
-        is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(), isLeftOut ? LITTLE_ROOM : ROOM);
-    const bool isComma = !isStop && isLeftOut && !next->character.startsWord &&
+    const bool isStop = is_stop(print, {before, last.ink}, {next->box, next->ink}, before.height(),
+                                isLeftOut && !isInAddress ? LITTLE_ROOM : ROOM);
+    const bool isComma = !isStop && isLeftOut && !isInAddress && !next->character.startsWord &&
                          is_comma(print, {last.box, last.ink}, {next->box, next->ink});
     if (!isStop && !isComma)
         return std::nullopt;
