@@ -88,7 +88,7 @@ bool is_ring(const PlacedLetter &letter, float aboveFoot, float height)
 
 char32_t sign_of(const PlacedLetter &letter, float height)
 {
-    constexpr float LEAST = 0.25f, SMALL = 1.1f, MOST = 2.1f; // heights of the letters
+    constexpr float LEAST = 0.15f, SMALL = 1.1f, MOST = 2.1f; // heights of the letters
     const int width = letter.box.width(), own = letter.box.height();
     if (float(own) < LEAST * height || float(own) > MOST * height || 10 * width < 6 * own || 10 * own < 6 * width)
         return U'\0';

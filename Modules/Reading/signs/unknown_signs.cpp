@@ -512,12 +512,16 @@ private:
                });
     }
 
-    // Lost ink may be a speck.
+    // Lost ink may be a speck. No figure and no capital is as high as the \\ that was taken for an A.
     bool is_sure_letter(const Piece &piece) const
     {
-        constexpr float SURE = 95; // per cent
-        return piece.letter == Piece::LOST || (line_[piece.letter].character.confidence > SURE &&
-                                               ChrIsAlNum(U2I(char16_t(line_[piece.letter].character.code))));
+        constexpr float SURE = 95, HIGHEST = 1.15f; // per cent; heights of a capital
+        if (piece.letter == Piece::LOST)
+            return true;
+        const Character &read = line_[piece.letter].character;
+        const bool isCapital = is_figure(line_[piece.letter]) || (read.code >= U'A' && read.code <= U'Z');
+        return read.confidence > SURE && ChrIsAlNum(U2I(char16_t(read.code))) &&
+               !(isCapital && float(piece.box.height()) > HIGHEST * capital());
     }
 
     const std::vector<PlacedLetter> &line_;
