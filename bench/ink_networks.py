@@ -2,11 +2,14 @@
 
 A teacher draws pages of signs, tells what stands in which box, and hands both to teach().
 """
+import copy
 import gzip
 import io
+import os
 import re
 import struct
 import sys
+import tempfile
 from concurrent.futures import ProcessPoolExecutor
 from itertools import islice
 from pathlib import Path
@@ -16,7 +19,10 @@ import torch
 from PIL import Image, ImageFont
 from PIL.PcfFontFile import PcfFontFile
 from scipy.ndimage import gaussian_filter, zoom
+from torch import distributed
+from torch.multiprocessing import start_processes
 from torch.nn import functional
+from torch.nn.parallel import DistributedDataParallel
 
 import packages
 
@@ -28,11 +34,26 @@ johnsmith-induni junicode karla karmilla lato league-spartan liberation2 lindenh
 mononoki ocr-a ocr-b oldstandard open-sans opendin oxygen paratype play prociono quattrocento quicksand roboto-slab roboto-unhinted
 sil-andika sil-andikanewbasic sil-charis sora stix texgyre tiresias tlwg-garuda-ttf tlwg-kinnari-ttf tlwg-laksaman-ttf tlwg-loma-ttf
 tlwg-norasi-ttf tlwg-umpush-ttf tlwg-waree-ttf urw-base35 vollkorn wine yrsa-rasa""".split()
+WEB = """abhaya-libre afacad albert-sans alegreya almarai amiri anton antonio archivo archivo-black arimo asap assistant atkinson-hyperlegible
+atkinson-hyperlegible-next azeret-mono bai-jamjuree barlow barlow-condensed barlow-semi-condensed be-vietnam-pro besley
+big-shoulders-display bitter blinker bodoni-moda bricolage-grotesque cairo cambo chakra-petch chivo-mono comic-neue cormorant
+cormorant-garamond crimson-pro crimson-text darker-grotesque dm-mono dm-sans dm-serif-display dm-serif-text domine epilogue exo exo-2
+fauna-one figtree fira-sans fragment-mono frank-ruhl-libre fraunces fredoka funnel-display funnel-sans fustat gabarito geist geist-mono
+geologica hanken-grotesk heebo hind host-grotesk ibm-plex-mono ibm-plex-sans ibm-plex-serif inria-serif instrument-sans instrument-serif
+inter-tight josefin-sans jost jura kanit league-gothic lexend lexend-deca libre-baskerville libre-caslon-text libre-franklin literata
+lora manrope martian-mono maven-pro merriweather merriweather-sans montserrat montserrat-alternates mulish national-park newsreader
+noto-sans noto-serif nunito nunito-sans onest open-sans-condensed oswald outfit overpass overpass-mono oxanium parkinsans
+playfair-display plus-jakarta-sans poppins prompt pt-mono pt-sans pt-sans-narrow pt-serif public-sans questrial rajdhani raleway
+readex-pro red-hat-display red-hat-text rethink-sans righteous roboto-condensed roboto-flex roboto-serif rubik russo-one saira sarabun
+scheherazade-new schibsted-grotesk sen share-tech-mono sn-pro sorts-mill-goudy source-code-pro source-sans-3 source-sans-pro
+source-serif-4 source-serif-pro space-grotesk space-mono spectral spline-sans syne tajawal teko tenor-sans titillium-web ubuntu urbanist
+varela-round vazirmatn work-sans young-serif zilla-slab""".split()  # of @expo-google-fonts
 DOTS = ["console-setup-linux", "xfonts-base", "xfonts-75dpi", "xfonts-100dpi", "xfonts-terminus"]
 NO_FIGURES = ["symb", "dings", "d050", "math", "initial", "ornament", "arabic", "hebrew", "greek", "ethiop", "jis", "gb", "han", "ksc",
               "olgl", "curs", "micro", "nil2"]
 FIGURES = "0123456789"
 COLUMNS, ROWS, RIM, NARROWEST = 16, 24, 2, .5  # as in ink_network.cpp
+ROUNDS = 16  # over all that it learns from
 LARGER = 3  # pages are drawn at this size
 
 
@@ -75,7 +96,9 @@ def load_typeface(path):
         return path, None
 
 
-def typefaces(folder):
+def typefaces(folder, web=()):
+    for name in web:
+        packages.unpack_npm("@expo-google-fonts/" + name, folder / ("web-" + name), "*.ttf")
     for name in ["fonts-" + name for name in OUTLINES] + DOTS:
         packages.unpack(name, folder, folder / name, "*.ttf", "*.otf", "*.psf.gz", "*.pcf.gz")
     paths = [path for kind in ("*.?tf", "*.psf.gz", "*.pcf.gz") for path in sorted(folder.rglob(kind))
@@ -181,21 +204,36 @@ def right(network, looks, kinds):
     return [float((answers == kinds)[which].float().mean()) for which in (~isOther, isOther)]
 
 
-def learn(network, looks, kinds, test):
-    steps, batch = 8 * len(kinds) // 256, 256
-    way = torch.optim.AdamW(network.parameters(), weight_decay=.01)
+def learn_with_others(rank, workers, meeting, network, looks, kinds, test):
+    """One of several processes, which agree on every step."""
+    torch.set_num_threads(1)
+    torch.manual_seed(rank)
+    distributed.init_process_group("gloo", init_method=f"file://{meeting}", rank=rank, world_size=workers)
+    own = copy.deepcopy(network)
+    common, batch = DistributedDataParallel(own), 512 // workers
+    steps = ROUNDS * len(kinds) // (batch * workers)
+    way = torch.optim.AdamW(own.parameters(), weight_decay=.01)
     pace = torch.optim.lr_scheduler.OneCycleLR(way, .006, steps)
     for step in range(1, steps + 1):
         chosen = torch.randint(len(kinds), (batch,))
         seen = looks[chosen] / 255. * (1 + .12 * torch.randn(batch, 1, 1, 1))
         seen += torch.randn_like(seen) * torch.rand(batch, 1, 1, 1) * .09
-        loss = functional.cross_entropy(network(seen, .1), kinds[chosen])
+        loss = functional.cross_entropy(common(seen, .1), kinds[chosen])
         way.zero_grad()
         loss.backward()
         way.step()
         pace.step()
-        if step % 2000 == 0 or step == steps:
-            print(f"{step} of {steps}: right of what it knows and of others", *(f"{part:.4f}" for part in right(network, *test)), flush=True)
+        if rank == 0 and (step % 2000 == 0 or step == steps):
+            print(f"{step} of {steps}: right of what it knows and of others", *(f"{part:.4f}" for part in right(own, *test)), flush=True)
+    if rank == 0:
+        network.load_state_dict(own.state_dict())
+
+
+def learn(network, looks, kinds, test):
+    workers = min(8, os.cpu_count())
+    network.share_memory()
+    with tempfile.TemporaryDirectory() as folder:
+        start_processes(learn_with_others, (workers, Path(folder, "meeting"), network, looks, kinds, test), workers, start_method="fork")
 
 
 def load_weights(network, target):

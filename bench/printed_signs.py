@@ -1,11 +1,11 @@
 #!/usr/bin/env python3
 """printed_signs.py PACKAGES: teaches the network of Modules/Reading/signs/sign_network.cpp everyday signs in hundreds of typefaces.
 
-PACKAGES is a folder for the Debian packages with the typefaces, which are fetched once. The signs stand where people print them, among
-numbers and words in the letters of a dozen languages, and each is seen as its ink and at its place in the line. What is none of them is
-taught as well: letters, figures, two that touch, parts of one, specks, and what tills print, which cross their zeros. A fifth of the
-families of typefaces is kept for the test. A network that tells fewer of these than the one that stands there does not replace it. Takes
-half an hour on eight cores; needs what printed_figures.py does.
+PACKAGES is a folder for the packages with the typefaces, which are fetched once, from Debian and from npm. The signs stand where people
+print them, among numbers and words in the letters of a dozen languages, and each is seen as its ink and at its place in the line. What is
+none of them is taught as well: letters, figures, two that touch, parts of one, specks, and what tills print, which cross their zeros. An
+eighth of the families of typefaces is kept for the test. A network that tells fewer of these than the one that stands there does not
+replace it. Takes half an hour on eight cores; needs npm and what printed_figures.py does.
 """
 import re
 import sys
@@ -22,7 +22,8 @@ from ink_networks import LARGER
 
 SOURCE = Path(__file__).resolve().parent.parent / "Modules/Reading/signs"
 SIGNS = re.search(r'EVERYDAY_SIGNS = UR"\((.*)\)"', (SOURCE / "sign_network.h").read_text())[1]
-NO_SIGN, PAGES, FORMS = len(SIGNS), 9000, 160
+EVERYDAY_TYPE = "liberati carlito caladea arimo nimbussa nimbusro dejavusa dejavuse opensans roboto".split()  # begins of file names
+NO_SIGN, PAGES, FORMS = len(SIGNS), 20000, 160
 ABOVE, BELOW, WIDTH = 1.35, .45, 2.2  # what is seen of the line, in heights of a capital: as in ink_network.cpp
 IN_DOTS, OF_TILLS = .15, "%%%%%%@#*$&/=+|_<>~"  # of the pages; the signs that these have
 PLAIN = "'.,:-"  # in all text, so that lines need no more of them
@@ -110,7 +111,7 @@ def set_lines(chance, path, size, text, height, sheet):
     """The ink of each sign with the line's foot and the height of a capital. text(chance, length) answers a line."""
     face, small = Typeface(path, 100 * height / size), Typeface(path, 100 * height / size * chance.uniform(.55, .7))
     capital, signs = -face.box("H")[1], []
-    stretch = 1 if chance.random() < .7 else chance.normal(1, .08)
+    stretch = 1 if chance.random() < .5 else chance.normal(1, .12)
     apart = 0 if chance.random() < .8 else chance.uniform(-.04, .1) * height
     picture = Image.new("L", (int(sheet.shape[1] / stretch), sheet.shape[0]))
     pen = ImageDraw.Draw(picture)
@@ -124,9 +125,8 @@ def set_lines(chance, path, size, text, height, sheet):
                 if (ink := used.box(sign)) is not None:
                     pen.text((x, foot - lift), sign, 255, used.font, anchor="ls")
                     left, top, right, bottom = ink + [x, foot - lift, x, foot - lift]
-                    isAlone = len(word.strip()) == raised + 1
                     kind = sign if not lift else {"1": "¹", "2": "²", "3": "³"}.get(sign, "x")
-                    if not (lift and isAlone and sign in "oOa0"):  # nobody can tell them from ° and ª by their looks
+                    if not (lift and sign in "oOa0"):  # nobody can tell them from ° and ª by their looks
                         signs.append((kind, left * stretch, top, right * stretch, bottom, foot, capital))
                 x += used.font.getlength(sign) + apart
         foot += height * chance.uniform(1.7, 2.6)
@@ -218,19 +218,22 @@ def examples_of_page(job):
 
 
 def families(outlines, signs):
-    """The typefaces that have these signs, to learn from and for the test. Those with many weights are not seen more often than others."""
+    """The typefaces that have these signs, to learn from and for the test.
+
+    Those with many weights are not seen more often than others, but those that most letters are written in are a quarter of all.
+    """
     all = {}
     for path, size in outlines:
         if not any(Typeface(path, 50).box(sign) is None for sign in signs):
             all.setdefault(re.split("[-_.[]", path.name)[0][:8].lower(), []).append((path, size))
-    kept = [faces for name, faces in all.items() if zlib.crc32(name.encode()) % 5 == 0]
-    learnt = [faces for faces in all.values() if faces not in kept]
-    print(len(learnt), "families, and for the test", len(kept), flush=True)
+    kept = [faces for name, faces in all.items() if zlib.crc32(name.encode()) % 8 == 0]
+    learnt = [faces for name, faces in all.items() if faces not in kept for _ in range(9 if name in EVERYDAY_TYPE else 1)]
+    print(len(all) - len(kept), "families, and for the test", len(kept), flush=True)
     return learnt, kept
 
 
 def main(folder):
-    outlines, dots = ink_networks.typefaces(folder)
+    outlines, dots = ink_networks.typefaces(folder, ink_networks.WEB)
     learnt, kept = families(outlines, "Hn§½“")
     ink_networks.teach(examples_of_page, (learnt, dots), (kept, dots), PAGES, FORMS, NO_SIGN + 1, SOURCE / "sign_network.inc")
 

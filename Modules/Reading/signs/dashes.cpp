@@ -29,6 +29,15 @@ float wave_of(const PlacedLetter &letter)
                                           : 1;
 }
 
+// An equals sign has white between its bars.
+bool has_ink_in_all_rows(const PlacedLetter &letter)
+{
+    std::vector<bool> rows(size_t(letter.box.height()));
+    for (const Run &run : letter.ink)
+        rows[size_t(run.y - letter.box.top)] = true;
+    return std::ranges::find(rows, false) == rows.end();
+}
+
 // A minus sign before its number, or a dash in a cell of its own.
 bool insert_dash(std::vector<PlacedLetter> &line, const Box &box, std::span<const Run> runs, float tall)
 {
@@ -77,7 +86,7 @@ void read_flat_bars_as_dashes(std::vector<PlacedLetter> &line)
     constexpr float STRAIGHT = 0.16f, FLAT = 0.3f; // of its height; of its width
     for (PlacedLetter &letter : line)
         if (is_any_of(letter, U"~=*+#\u201C") && float(letter.box.height()) < FLAT * float(letter.box.width()) &&
-            std::abs(wave_of(letter)) < STRAIGHT)
+            has_ink_in_all_rows(letter) && std::abs(wave_of(letter)) < STRAIGHT)
             letter.character.code = U'-';
 }
 

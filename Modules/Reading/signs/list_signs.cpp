@@ -72,16 +72,19 @@ bool is_tick(const std::vector<InkRow> &rows, int width)
            foot.left > 0.05f && foot.right < 0.65f;
 }
 
-// An empty ball is a ring that stands higher than an o, but no degree sign.
+// An empty ball is a ring that stands higher than an o, but no degree sign. A © has more within its ring.
 bool is_ring(const PlacedLetter &letter, float aboveFoot, float height)
 {
     constexpr float LARGEST = 0.95f, LEAST_ABOVE = 0.04f, MOST_ABOVE = 0.6f; // heights of the letters
     const Box &box = letter.box;
     const InkRow middle = row_at(rows_of(letter), 0.5f);
     const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-    const bool hasHole =
-        std::ranges::none_of(letter.ink, [=](const Run &run) { return run.y == y && run.left <= x && x < run.right; });
-    return hasHole && 5 * middle.width() > 4 * box.width() && float(box.height()) < LARGEST * height &&
+    const auto is_in_middle = [=](const Run &run) { return run.y == y; };
+    const bool isEmpty = std::ranges::count_if(letter.ink, is_in_middle) <= 2 &&
+                         std::ranges::none_of(letter.ink, [=](const Run &run) {
+                             return is_in_middle(run) && run.left <= x && x < run.right;
+                         });
+    return isEmpty && 5 * middle.width() > 4 * box.width() && float(box.height()) < LARGEST * height &&
            aboveFoot > LEAST_ABOVE * height && aboveFoot < MOST_ABOVE * height &&
            6 * std::abs(box.width() - box.height()) <= std::max(box.width(), box.height());
 }

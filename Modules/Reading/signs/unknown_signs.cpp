@@ -163,7 +163,7 @@ std::vector<Piece> pieces_of(const std::vector<PlacedLetter> &line, const Ink &i
 {
     std::vector<Piece> pieces;
     for (size_t i = 0; i < line.size(); ++i)
-        if (is_doubtful(line, i) || (is_figure(line[i]) && has_neighbours_ink(line[i])))
+        if (is_doubtful(line, i) || has_neighbours_ink(line[i]))
             part(line[i], i, ink, blobs, pieces);
         else
             pieces.push_back({i, false, line[i].box});
@@ -340,6 +340,8 @@ private:
             return {};
         const char32_t sign = EVERYDAY_SIGNS[best], read = code_of(pieces);
         const bool isRaised = !is_point(sign) && float(box.bottom) < baseline - RAISED * capital();
+        if (isRaised && (sign == U'_' || sign == U'\u201E'))
+            return {};
         if (seen[best] <
             (isRaised ? std::min(times_likelier(pieces, sign), THAN_DOUBTFUL) : times_likelier(pieces, sign)) *
                 seen.back())
@@ -422,8 +424,10 @@ private:
         const auto next = std::ranges::find_if(line_, [&](const PlacedLetter &l) { return l.box.right > box.right; });
         const auto last = std::find_if(std::make_reverse_iterator(next), line_.rend(),
                                        [&](const PlacedLetter &l) { return l.box.left < box.left; });
-        if (sign == U'\u201E')
-            return next != line_.end() && is_letter(*next);
+        if (sign == U'\u201E') // no two of the points in "and...yes"
+            return next != line_.end() && is_letter(*next) &&
+                   (last == line_.rend() || !is_beside(last->box, box) ||
+                    !(is_letter(*last) || is_any_of(*last, U".,")));
         if (sign == U'_')
             return next != line_.end() && last != line_.rend() && is_letter(*next) && is_beside(last->box, box) &&
                    is_beside(box, next->box);
@@ -485,6 +489,13 @@ private:
         const char32_t read = code_of(pieces);
         if (code == U'.' && (read == U'\u00AA' || is_ring(read)) && !are_whole_letter(pieces))
             return true; // "n\u00BA" for n.\u00BA
+
+        const auto is_other = [&](const Piece &piece) {
+            return piece.letter != Piece::LOST && line_[piece.letter].character.code != code &&
+                   is_sign(line_[piece.letter].character.code);
+        };
+        if (pieces.front().letter != pieces.back().letter && std::ranges::any_of(pieces, is_other))
+            return true; // "\u00A3\u20AC" for one of them
 
         // "5 | 6", and "km/h" in Hungarian.
         const bool isStroke = (code == U'|' || code == U'/') && is_any_stroke(read);
@@ -604,14 +615,19 @@ bool is_better(Letters word, Letters old, bool isAstray)
            (!word.empty() && least_confidence(word) > least_confidence(old) + (isAstray ? AS_SURE : SURER));
 }
 
-// Nothing stands there now, or their ink went to a neighbour, as that of the stop in "10 \u00B5F."
+// Nothing stands there now, or their ink went to a neighbour, as that of the stop in "10 \u00B5F.", or a part of it to a stop.
 bool loses_letters(Letters word, Letters old)
 {
     const auto is_lost = [&](const PlacedLetter &letter) {
         return std::ranges::none_of(word, [&](const PlacedLetter &l) { return !common(l.box, letter.box).empty(); });
     };
+    const auto is_part = [&](const PlacedLetter &stop) {
+        return is_any_of(stop, U".,") && std::ranges::any_of(old, [&](const PlacedLetter &l) {
+                   return l.box != stop.box && common(l.box, stop.box) == stop.box;
+               });
+    };
     return (std::ranges::any_of(word, has_neighbours_ink) && std::ranges::none_of(old, has_neighbours_ink)) ||
-           std::ranges::any_of(old, is_lost);
+           std::ranges::any_of(old, is_lost) || std::ranges::any_of(word, is_part);
 }
 
 // Without the sign, a model may see no space where it saw one.
