@@ -63,6 +63,13 @@ bool is_plain_letter(const std::vector<PlacedLetter> &line, size_t i)
            line[i].box.height() <= line[i - 1].box.height() + 1 && line[i].box.height() <= line[i + 1].box.height() + 1;
 }
 
+// As in "infoWortega.com".
+bool is_capital_in_word(const std::vector<PlacedLetter> &line, size_t i)
+{
+    const auto code = [&](size_t at) { return U2I(char16_t(line[at].character.code)); };
+    return i > 0 && !line[i].character.startsWord && ChrIsUpper(code(i)) && ChrIsLower(code(i - 1));
+}
+
 // A model is as sure of most letters as it can be; less so of those in words that no list has. It takes rare signs for others
 // without any doubt.
 bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
@@ -71,7 +78,8 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
     const Character &character = line[i].character;
     if (ChrIsAlNum(U2I(char16_t(character.code))))
         return !is_plain_letter(line, i) &&
-               (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i));
+               (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i) ||
+                is_capital_in_word(line, i));
     const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
     const bool isHighDash = is_dash(line[i]) && 2 * line[i].box.height() > line[i].box.width(); // an equals sign
     return !isCommon || isHighDash || character.confidence < SURE_OF_UNKNOWN;
@@ -494,7 +502,7 @@ private:
             return piece.letter != Piece::LOST && line_[piece.letter].character.code != code &&
                    is_sign(line_[piece.letter].character.code);
         };
-        if (pieces.front().letter != pieces.back().letter && std::ranges::any_of(pieces, is_other))
+        if (!is_point(code) && pieces.front().letter != pieces.back().letter && std::ranges::any_of(pieces, is_other))
             return true; // "\u00A3\u20AC" for one of them
 
         // "5 | 6", and "km/h" in Hungarian.
