@@ -360,12 +360,12 @@ private:
         return {sign, !is_point(sign) && seen[best] > SURE * seen.back()};
     }
 
-    static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 30;
+    static constexpr float LIKELIER_THAN_SIGN = 12, THAN_DOUBTFUL = 20;
 
     // Than none, before it is believed.
     float times_likelier(std::span<const Piece> pieces, char32_t sign) const
     {
-        constexpr float THAN_LETTER = 60, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_DIRT = 600, THAN_SURE = 5000;
+        constexpr float THAN_LETTER = 40, THAN_UNIT = 2.5f, THAN_SIGN = 8, THAN_DIRT = 600, THAN_SURE = 5000;
         constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5\u03A9";
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
