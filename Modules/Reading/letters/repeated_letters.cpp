@@ -19,11 +19,11 @@ int area_of(const PlacedLetter &letter)
     return area;
 }
 
-// Also as black.
+// Also as black, but for a column of one of them.
 bool are_alike(const PlacedLetter &letter, const Blob &blob)
 {
     const int area = area_of(letter);
-    return are_as_large(letter.box, blob.box) && 10 * std::abs(area - blob.area) <= area;
+    return are_as_large(letter.box, blob.box) && std::abs(area - blob.area) <= std::max(area / 10, letter.box.height());
 }
 
 // "K 11" comes out as "Ki".
@@ -34,6 +34,13 @@ bool is_stroke_before(const PlacedLetter &first, const Blob &blob)
 {
     return (is_any_of(first, U"I") || is_stroke_as_i(first)) && are_as_large(first.box, blob.box) &&
            3 * (first.box.left - blob.box.right) <= first.box.height();
+}
+
+// "4111" comes out as "41".
+bool is_one_before(const std::vector<PlacedLetter> &line, size_t i, const Blob &blob)
+{
+    return i > 0 && is_any_of(line[i], U"1") && !line[i].character.startsWord && is_figure(line[i - 1]) &&
+           line[i - 1].box.right <= blob.box.left && are_alike(line[i], blob);
 }
 
 // "1 l" comes out as "1", and "\u00BC l" as "\u00BC".
@@ -168,7 +175,8 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const auto next = std::ranges::find_if(line, [=](const PlacedLetter &l) { return l.box.right > middle; });
         if (next != line.end() && next->box.left <= middle)
             continue;
-        if (next != line.end() && is_stroke_before(*next, blob)) {
+        if (next != line.end() &&
+            (is_stroke_before(*next, blob) || is_one_before(line, size_t(next - line.begin()), blob))) {
             line.insert(next, repeated(*next, ink, blob))[1].character.startsWord = false;
             continue;
         }
