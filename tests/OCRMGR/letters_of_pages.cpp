@@ -582,6 +582,18 @@ TEST_CASE("two strokes that are taken for an i are a number")
     CHECK(page.text().find("K11") != std::string::npos);
 }
 
+TEST_CASE("signs and numbers are read in typefaces whose letters share their ink, and whose 1 is narrow")
+{
+    LANG_ENA portuguese{}, english = {1};
+    portuguese[LANG_PORTUGUESE] = 1;
+    ZovSetLanguages(portuguese);
+    const ReadPage page(QV_TEST_DATA "/todays_typefaces.png");
+    ZovSetLanguages(english);
+    for (const char *const words : {"info@ortega.com", "4711, 4111 e 1177", "+41 511 1180", "x = 5,"})
+        CHECK(page.text().find(words) != std::string::npos);
+    CHECK(std::ranges::any_of(page.letters(), [](const LETTER &letter) { return letter.code == u'\u00A9'; }));
+}
+
 TEST_CASE("figures below the dots of another line are no larger than the rest of theirs")
 {
     Sheet sheet(1600, 300, 300);

@@ -15,7 +15,6 @@ namespace reading {
 // How likely each figure is, and last that it is none: a letter, a part of a figure, or two that touch.
 using FigureLikelihoods = std::array<float, 11>;
 
-std::vector<FigureLikelihoods> see_figures(const Bitmap &page, const Shades &shades,
-                                           std::span<const Box> places);
+std::vector<FigureLikelihoods> see_figures(const Bitmap &page, const Shades &shades, std::span<const Box> places);
 
 } // namespace reading

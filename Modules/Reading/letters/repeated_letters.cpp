@@ -186,8 +186,7 @@ void read_repeated_letters(std::vector<PlacedLetter> &line, const Ink &ink, cons
         const bool isAlike = is_stroke_as_i(last) ? are_as_large(last.box, blob.box)
                                                   : !is_small(last.character.code) && are_alike(last, blob);
         const bool isApart = 3 * (blob.box.left - last.box.right) > last.box.height();
-        const bool isTall =
-            ChrIsAlNum(U2I(char16_t(last.character.code))) && 2 * float(last.box.height()) >= tall;
+        const bool isTall = ChrIsAlNum(U2I(char16_t(last.character.code))) && 2 * float(last.box.height()) >= tall;
         const bool isThirdPoint = next != line.end() && is_any_of(last, U".") && is_any_of(*next, U"."); // "..."
         const bool isRepeated = isAlike && ((isTall && !isApart) || isThirdPoint);
         if (!isRepeated && !is_stroke_behind(last, blob))

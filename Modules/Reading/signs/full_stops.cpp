@@ -100,8 +100,7 @@ std::optional<size_t> insert_stop(std::vector<PlacedLetter> &line, const Print &
     const auto is_of_no_word = [](const PlacedLetter &letter) {
         return ChrIsAlpha(U2I(char16_t(letter.character.code))) && !letter.character.known;
     };
-    const bool isInAddress =
-        isLeftOut && is_of_no_word(last) && is_of_no_word(*next) && !next->character.startsWord;
+    const bool isInAddress = isLeftOut && is_of_no_word(last) && is_of_no_word(*next) && !next->character.startsWord;
     if (isOther || !(isInAddress || (is_figure(last) && is_figure(*next) && !is_piece_of(last, print.box, line) &&
                                      !is_piece_of(*next, print.box, line))))
         return std::nullopt;

@@ -80,10 +80,10 @@ bool is_ring(const PlacedLetter &letter, float aboveFoot, float height)
     const InkRow middle = row_at(rows_of(letter), 0.5f);
     const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
     const auto is_in_middle = [=](const Run &run) { return run.y == y; };
-    const bool isEmpty = std::ranges::count_if(letter.ink, is_in_middle) <= 2 &&
-                         std::ranges::none_of(letter.ink, [=](const Run &run) {
-                             return is_in_middle(run) && run.left <= x && x < run.right;
-                         });
+    const bool isEmpty =
+        std::ranges::count_if(letter.ink, is_in_middle) <= 2 && std::ranges::none_of(letter.ink, [=](const Run &run) {
+            return is_in_middle(run) && run.left <= x && x < run.right;
+        });
     return isEmpty && 5 * middle.width() > 4 * box.width() && float(box.height()) < LARGEST * height &&
            aboveFoot > LEAST_ABOVE * height && aboveFoot < MOST_ABOVE * height &&
            6 * std::abs(box.width() - box.height()) <= std::max(box.width(), box.height());

@@ -77,9 +77,8 @@ bool is_doubtful(const std::vector<PlacedLetter> &line, size_t i)
     constexpr float SURE = 99.3f, SURE_OF_UNKNOWN = 98.7f; // per cent
     const Character &character = line[i].character;
     if (ChrIsAlNum(U2I(char16_t(character.code))))
-        return !is_plain_letter(line, i) &&
-               (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) || stands_at_number(line, i) ||
-                is_capital_in_word(line, i));
+        return !is_plain_letter(line, i) && (character.confidence < (character.known ? SURE : SURE_OF_UNKNOWN) ||
+                                             stands_at_number(line, i) || is_capital_in_word(line, i));
     const bool isCommon = is_any_of(line[i], U":;/\u2026") || (is_any_of(line[i], U".,-") && !character.startsWord);
     const bool isHighDash = is_dash(line[i]) && 2 * line[i].box.height() > line[i].box.width(); // an equals sign
     return !isCommon || isHighDash || character.confidence < SURE_OF_UNKNOWN;
@@ -331,9 +330,9 @@ private:
 
     SeenSign sign_in(std::span<const Piece> pieces) const
     {
-        constexpr float SURE = 1000;                                // times likelier than none
+        constexpr float SURE = 1000;                               // times likelier than none
         constexpr float ABOVE = 1.5f, BELOW = 0.5f, RAISED = 0.2f; // heights of a capital: the line, and no letter
-        constexpr float LEAST = 0.5f;                               // scribbles look like several
+        constexpr float LEAST = 0.5f;                              // scribbles look like several
         Box box;
         for (const Piece &piece : pieces)
             box.add(piece.box);
