@@ -89,7 +89,7 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_ENGLISH}, // whose model reads picofarads
          DEJAVU + "DejaVuSerif.ttf",
          U"It takes 50 µm of wire and 10 µF."},
-        {{LANG_SPANISH}, // ordinal signs look like figures there
+        {{LANG_SPANISH}, // which takes ordinal signs for figures
          URW + "URWGothic-Demi.otf",
          U"El n.º 14 y la 2.ª fila."},
         {{LANG_SWEDISH}, // nor a space before a single figure
