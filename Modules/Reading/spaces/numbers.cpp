@@ -1,5 +1,6 @@
 // Numbers are in no list of words: between their figures, and between them and their units, the gap tells.
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "chr.h"
@@ -20,15 +21,29 @@ float usual_step(const std::vector<PlacedLetter> &line)
     return steps.size() < ENOUGH ? 0 : median(steps);
 }
 
-// Between a 1 and another digit of a number; 0 where none stand together.
-float usual_gap_beside_one(const std::vector<PlacedLetter> &line)
+bool is_one(const PlacedLetter &digit) { return is_any_of(digit, U"1"); }
+
+// Tells whether the gap between two digits, of which one is a 1, is several times as wide as such gaps within the line's numbers. Some
+// typefaces give a 1 as much room as others: the gap between two of them has it from both sides.
+auto tell_spaces_beside_ones(const std::vector<PlacedLetter> &line)
 {
-    std::vector<int> gaps;
+    constexpr float WIDER = 2.6f;
+    std::vector<int> gaps[2][2]; // by whether a 1 stands before and behind it
     for (size_t i = 1; i < line.size(); ++i)
-        if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord &&
-            is_any_of(line[i - 1], U"1") != is_any_of(line[i], U"1"))
-            gaps.push_back(gap(line[i - 1], line[i]));
-    return gaps.empty() ? 0 : float(std::max(1, median(gaps)));
+        if (is_digit(line[i - 1].character.code) && is_digit(line[i].character.code) && !line[i].character.startsWord)
+            gaps[is_one(line[i - 1])][is_one(line[i])].push_back(std::max(1, gap(line[i - 1], line[i])));
+    const auto &[others, before] = gaps[0];
+    const auto &[behind, between] = gaps[1];
+    std::vector<int> beside = before;
+    beside.insert(beside.end(), behind.begin(), behind.end());
+    const int usual = beside.empty() ? INT_MAX : median(beside);
+    int usualOfOnes = between.empty() ? usual : std::max(usual, std::ranges::min(between));
+    if (!others.empty() && !before.empty() && !behind.empty())
+        usualOfOnes = std::max(1, std::ranges::min(before) + std::ranges::min(behind) - std::ranges::min(others));
+    return [=](const PlacedLetter &last, const PlacedLetter &next) {
+        const int ones = is_one(last) + is_one(next);
+        return ones > 0 && float(gap(last, next)) > WIDER * float(ones == 2 ? usualOfOnes : usual);
+    };
 }
 
 // A till leaves as much room between two digits as between a digit and its point.
@@ -48,21 +63,20 @@ bool is_as_far_as_point(const std::vector<PlacedLetter> &line, size_t i)
 
 // The digits of a number stand at most 0.98 of their height apart from middle to middle, or, where they are as low as
 // an x, leave a gap of at most 0.3; a space makes it 1.1 and 0.4. A gap alone does not tell: a narrow 1 has wide ones.
-// Between two numbers the step is half as wide again as inside them. But in many of today's typefaces a 1 takes less room than other digits, and
-// the step over the space in "341 1234" is no longer than one within: there the gap is several times as wide as others beside a 1.
+// Between two numbers the step is half as wide again as inside them. But in many of today's typefaces a 1 takes less room than other
+// digits, and the step over the space in "341 1234" is no longer than one within.
 void part_numbers(std::vector<PlacedLetter> &line)
 {
-    constexpr float APART = 1.04f, GAP = 0.37f, WIDER = 1.25f, SAME = 1.1f, FROM_ONE = 2.5f;
-    const float usual = usual_step(line), besideOnes = usual_gap_beside_one(line);
+    constexpr float APART = 1.04f, GAP = 0.37f, WIDER = 1.25f, SAME = 1.1f;
+    const float usual = usual_step(line);
+    const auto is_space_beside_one = tell_spaces_beside_ones(line);
     for (size_t i = 1; i < line.size(); ++i) {
         PlacedLetter &last = line[i - 1], &next = line[i];
         if (!is_digit(last.character.code) || !is_digit(next.character.code))
             continue;
         const float height = float(std::max(last.box.height(), next.box.height())), apart = step(last, next);
-        const bool besideOne = is_any_of(last, U"1") || is_any_of(next, U"1");
-        const bool isFar = apart > APART * height && apart > WIDER * usual;
-        const bool isFarFromOne = besideOne && besideOnes > 0 && float(gap(last, next)) > FROM_ONE * besideOnes;
-        if (float(gap(last, next)) > GAP * height && (isFar || isFarFromOne) && !is_as_far_as_point(line, i))
+        const bool isFar = (apart > APART * height && apart > WIDER * usual) || is_space_beside_one(last, next);
+        if (isFar && float(gap(last, next)) > GAP * height && !is_as_far_as_point(line, i))
             next.character.startsWord = true;
         else if (apart < SAME * usual)
             next.character.startsWord = false;
