@@ -368,10 +368,10 @@ private:
         constexpr std::u32string_view UNITS = U"%\u2030\u00B0\u00B5\u03A9";
         const size_t letter = pieces.front().letter;
         const char32_t read = code_of(pieces);
-        // Tills cross their zeros, and two specks look like a low quotation mark.
-        const bool isCrossedZero = read == U'0' && sign == U'\u00D8' && !is_alone(line_, letter);
+        // Tills cross their zeros, pale ones are open, and two specks look like a low quotation mark.
+        const bool isZero = read == U'0' && (sign == U'\u00D8' || sign == U'\u03A9') && !is_alone(line_, letter);
         const bool areLost = std::ranges::all_of(pieces, [](const Piece &p) { return p.letter == Piece::LOST; });
-        if (isCrossedZero || (areLost && sign == U'\u201E'))
+        if (isZero || (areLost && sign == U'\u201E'))
             return THAN_DIRT;
         if (areLost && is_large(pieces))
             return THAN_SIGN; // else nothing would stand there
