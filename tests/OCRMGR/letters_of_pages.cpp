@@ -574,21 +574,13 @@ TEST_CASE("a stroke far behind a short number is a litre when it is as narrow as
 
 TEST_CASE("two strokes that are taken for an i are a number")
 {
-    LANG_ENA german{}, english = {1};
-    german[LANG_GERMAN] = 1;
-    ZovSetLanguages(german);
-    const ReadPage page(QV_TEST_DATA "/exhibits.png");
-    ZovSetLanguages(english);
+    const ReadPage page(QV_TEST_DATA "/exhibits.png", LANG_GERMAN);
     CHECK(page.text().find("K11") != std::string::npos);
 }
 
 TEST_CASE("signs and numbers are read in typefaces whose letters share their ink, and whose 1 is narrow")
 {
-    LANG_ENA portuguese{}, english = {1};
-    portuguese[LANG_PORTUGUESE] = 1;
-    ZovSetLanguages(portuguese);
-    const ReadPage page(QV_TEST_DATA "/todays_typefaces.png");
-    ZovSetLanguages(english);
+    const ReadPage page(QV_TEST_DATA "/todays_typefaces.png", LANG_PORTUGUESE);
     for (const char *const words : {"info@ortega.com", "4711, 4111 e 1177", "+41 511 1180", "x = 5,"})
         CHECK(page.text().find(words) != std::string::npos);
     CHECK(std::ranges::any_of(page.letters(), [](const LETTER &letter) { return letter.code == u'\u00A9'; }));

@@ -106,11 +106,15 @@ public:
         add_whole_page();
         REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
     }
-    explicit ReadPage(const char *file) : Page(file)
+    explicit ReadPage(const char *file, int language = LANG_ENGLISH) : Page(file)
     {
+        LANG_ENA languages{}, english = {1};
+        languages[language] = 1;
+        ZovSetLanguages(languages);
         REQUIRE(ZovPreprocessImg(*this) == ZOV_OK);
         REQUIRE(ZovLocateZones(*this, nullptr) == ZOV_OK);
         REQUIRE(ZovRecognize(*this, ".") == ZOV_OK);
+        ZovSetLanguages(english);
     }
 };
 
