@@ -231,9 +231,10 @@ def learn_with_others(rank, workers, meeting, network, looks, kinds, test):
 
 def learn(network, looks, kinds, test):
     workers = min(8, os.cpu_count())
+    os.environ["OPENBLAS_NUM_THREADS"] = "1"  # in each of them: they share the cores
     network.share_memory()
     with tempfile.TemporaryDirectory() as folder:
-        start_processes(learn_with_others, (workers, Path(folder, "meeting"), network, looks, kinds, test), workers, start_method="fork")
+        start_processes(learn_with_others, (workers, Path(folder, "meeting"), network, looks, kinds, test), workers, start_method="spawn")
 
 
 def load_weights(network, target):
