@@ -14,6 +14,18 @@ namespace {
 
 constexpr float MOST = 6; // doubt
 
+// How much wider an O is than other round capitals, and a zero than other round figures.
+constexpr std::pair<char16_t, float> ROUND[] = {{u'O', 1},     {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f},
+                                                {u'0', 1},     {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}};
+
+float widening_of(const ReadLetter &letter)
+{
+    const auto round = std::ranges::find(ROUND, I2U(letter.code), &std::pair<char16_t, float>::first);
+    return round == std::end(ROUND) ? 0 : round->second;
+}
+
+float proportion(const ReadLetter &letter) { return float(letter.box.width()) / float(letter.box.height()); }
+
 int distance(const ReadLetter &a, const ReadLetter &b)
 {
     constexpr int BESIDE = 4; // counts a fourth of what lies below
@@ -80,6 +92,9 @@ void LetterPrints::add(const ReadLine &line)
             (kind == CAPITALS ? capitals_ : tall_).push_back({&line, i});
         if (i > 0 && !line[i].startsWord && is_figure(line[i]) && is_figure(line[i - 1]))
             figures_[line[i].code].push_back({&line, i});
+        const bool isBeforeSmall = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsLower(line[i + 1].code);
+        if (widening_of(line[i]) > 0 && !is_figure(line[i]) && (I2U(line[i].code) != u'O' || isBeforeSmall))
+            rounds_.push_back({&line, i});
     }
 }
 
@@ -195,13 +210,36 @@ float LetterPrints::doubt_of_height(const Print &print, char16_t sign)
     return (sign == u'I' ? capital : tall) - std::min(capital, tall);
 }
 
+// An O or a zero.
+float LetterPrints::doubt_of_width(const Print &print, char16_t ring)
+{
+    constexpr float OF_TYPEFACES = 0.06f, PIXELS = 0.7f; // errors
+    constexpr size_t ENOUGH = 9;
+    Prints figures;
+    for (const char16_t figure : {u'0', u'6', u'8', u'9'})
+        if (const auto same = figures_.find(U2I(figure)); same != figures_.end())
+            figures.insert(figures.end(), same->second.begin(), same->second.end());
+    const float error = std::hypot(OF_TYPEFACES, PIXELS / float(print.letter().box.width()));
+    const auto doubt_beside = [&](const Prints &others) {
+        std::vector<float> ratios;
+        for (const Print *other : others_near(others, print, ENOUGH))
+            ratios.push_back(proportion(print.letter()) / (proportion(other->letter()) * widening_of(other->letter())));
+        const float errors = ratios.empty() ? 0 : (median(ratios) - 1) / error;
+        return std::min(MOST, errors * errors / 2);
+    };
+    const float letter = doubt_beside(rounds_), figure = doubt_beside(figures);
+    return (ring == u'O' ? letter : figure) - std::min(letter, figure);
+}
+
 float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
 {
     constexpr int LEAST_HEIGHT = 10; // pixels
     const Print print{&line, at};
     if (print.letter().box.height() < LEAST_HEIGHT || !is_any_of(sign, LOOKALIKES))
         return 0;
-    return doubt_of_shape(print, sign) + (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
+    return doubt_of_shape(print, sign) + (sign == u'I' || sign == u'l'   ? doubt_of_height(print, sign)
+                                          : sign == u'O' || sign == u'0' ? doubt_of_width(print, sign)
+                                                                         : 0);
 }
 
 } // namespace reading
