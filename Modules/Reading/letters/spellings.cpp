@@ -37,7 +37,8 @@ float cost_of_changes(std::u16string_view text)
         const Kind kind = kind_of(text[i]);
         if (last != OTHER && kind != OTHER && last != kind) {
             const bool isMixed = kind != SMALL && last != SMALL;
-            cost += isMixed && isCode ? 0 : NEXT[int(last)][int(kind)];
+            const bool isNumbered = kind == FIGURE && last == CAPITAL && text[i - 1] == u'.'; // "NO.17"
+            cost += isNumbered || (isMixed && isCode) ? 0 : NEXT[int(last)][int(kind)];
             isCode |= isMixed;
         }
         if (is_unlikely(text, i, last))
