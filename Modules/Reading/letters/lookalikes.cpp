@@ -113,12 +113,13 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
     if (word.isCode || word.expected != OTHER)
         return signs;
     if (text.size() == 1)
-        return kind_of(text[0]) != FIGURE || (text[0] == u'1' && (word.isBehindNumber || word.isBeforeWord)) ? signs
-                                                                                                             : NONE;
+        return kind_of(text[0]) != FIGURE || text[0] == u'1' ? signs : NONE;
     if (word.isNumeral || has_only(text, u"Il"))
         return LETTERS;
-    if (is_any_of(text[at], u"|[]"))
-        return signs; // "Award]" for Award1
+    if (is_any_of(text[at], u"|[]") || has_only(text, u"1Il|[]!T"))
+        return signs; // "Award]" for Award1, and "11!" for III
+    if (text[at] != u'T' && !has(text, FIGURE) && !has(text, SMALL) && !is_listed(text))
+        return signs; // "IEOOB"
     return has(text, FIGURE) ? choices_beside_figures(word, at) : choices_in_text(text, at);
 }
 

@@ -112,7 +112,7 @@ bool is_code(std::u16string_view text)
 float cost_of(const Word &word, bool isListed)
 {
     constexpr float UNEXPECTED = 6, AMONG_CODES = 7, UNLISTED = 3, APART = 1.5f, SMALL_FIRST = 3, NO_CODE = 4;
-    constexpr size_t FEW = 2; // small letters, as of "11th"
+    constexpr size_t FEW = 2; // letters, as of "11th"
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
@@ -121,7 +121,7 @@ float cost_of(const Word &word, bool isListed)
     if (text.size() == 1)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),
-               isName = hasFigure || has(text, OTHER) ? count(text, SMALL) > FEW : !isListed;
+               isName = hasFigure || has(text, OTHER) ? count(text, SMALL) + count(text, CAPITAL) > FEW : !isListed;
     if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))
         return APART; // "51" for 5 l
     const std::u16string_view rest = std::u16string_view(text).substr(1);
