@@ -14,14 +14,22 @@ namespace {
 
 constexpr float MOST = 6; // doubt
 
-// How much wider an O is than other round capitals, and a zero than other round figures.
-constexpr std::pair<char16_t, float> ROUND[] = {{u'O', 1},     {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f},
-                                                {u'0', 1},     {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}};
+// How wide a sign is beside others, as in most typefaces. Each pair may look alike.
+struct Width {
+    char16_t sign, alike;
+    std::vector<std::pair<char16_t, float>> beside;
+};
+const Width WIDTHS[] = {
+    {u'O', u'0', {{u'O', 1}, {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f}}},
+    {u'0', u'O', {{u'0', 1}, {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}}},
+    {u'L', u'l', {{u'F', 1}, {u'E', 0.96f}, {u'P', 0.9f}, {u'B', 0.88f}, {u'R', 0.84f}, {u'T', 0.83f}}},
+    {u'l', u'L', {{u'l', 1}}},
+};
 
-float widening_of(const ReadLetter &letter)
+const Width *width_of(char16_t sign)
 {
-    const auto round = std::ranges::find(ROUND, I2U(letter.code), &std::pair<char16_t, float>::first);
-    return round == std::end(ROUND) ? 0 : round->second;
+    const auto width = std::ranges::find(WIDTHS, sign, &Width::sign);
+    return width == std::end(WIDTHS) ? nullptr : &*width;
 }
 
 float proportion(const ReadLetter &letter) { return float(letter.box.width()) / float(letter.box.height()); }
@@ -90,11 +98,13 @@ void LetterPrints::add(const ReadLine &line)
             continue;
         if (const Kind kind = kind_of(line, i); kind == CAPITALS || kind == TALL)
             (kind == CAPITALS ? capitals_ : tall_).push_back({&line, i});
-        if (i > 0 && !line[i].startsWord && is_figure(line[i]) && is_figure(line[i - 1]))
-            figures_[line[i].code].push_back({&line, i});
-        const bool isBeforeSmall = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsLower(line[i + 1].code);
-        if (widening_of(line[i]) > 0 && !is_figure(line[i]) && (I2U(line[i].code) != u'O' || isBeforeSmall))
-            rounds_.push_back({&line, i});
+        const bool isWithin = i > 0 && !line[i].startsWord,
+                   isBeforeSmall = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsLower(line[i + 1].code);
+        const char16_t code = I2U(line[i].code);
+        if (is_figure(line[i]) ? isWithin && is_figure(line[i - 1])
+            : code == u'l'     ? isWithin && ChrIsLower(line[i - 1].code)
+                               : is_any_of(code, u"QGCDFEPBRT") || (code == u'O' && isBeforeSmall))
+            same_[line[i].code].push_back({&line, i});
     }
 }
 
@@ -172,9 +182,9 @@ float LetterPrints::doubt_beside_letters(const Print &print, char16_t figure)
 float LetterPrints::doubt_of_shape(const Print &print, char16_t sign)
 {
     constexpr size_t FEW = 3, ENOUGH = 7;
-    const auto figures = figures_.find(U2I(sign));
+    const auto figures = same_.find(U2I(sign));
     std::vector<float> usual;
-    if (figures != figures_.end())
+    if (ChrIsDigit(U2I(sign)) && figures != same_.end())
         for (const Print *other : others_near(figures->second, print, ENOUGH))
             usual.push_back(doubt_beside_letters(*other, sign));
     return usual.size() < FEW
@@ -210,36 +220,33 @@ float LetterPrints::doubt_of_height(const Print &print, char16_t sign)
     return (sign == u'I' ? capital : tall) - std::min(capital, tall);
 }
 
-// An O or a zero.
-float LetterPrints::doubt_of_width(const Print &print, char16_t ring)
+float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
 {
     constexpr float OF_TYPEFACES = 0.06f, PIXELS = 0.7f; // errors
     constexpr size_t ENOUGH = 9;
-    Prints figures;
-    for (const char16_t figure : {u'0', u'6', u'8', u'9'})
-        if (const auto same = figures_.find(U2I(figure)); same != figures_.end())
-            figures.insert(figures.end(), same->second.begin(), same->second.end());
     const float error = std::hypot(OF_TYPEFACES, PIXELS / float(print.letter().box.width()));
-    const auto doubt_beside = [&](const Prints &others) {
+    const auto doubt_of = [&](const Width &width) {
         std::vector<float> ratios;
-        for (const Print *other : others_near(others, print, ENOUGH))
-            ratios.push_back(proportion(print.letter()) / (proportion(other->letter()) * widening_of(other->letter())));
+        for (const auto &[other, wider] : width.beside)
+            if (const auto same = same_.find(U2I(other)); same != same_.end())
+                for (const Print *near : others_near(same->second, print, ENOUGH))
+                    ratios.push_back(proportion(print.letter()) / (proportion(near->letter()) * wider));
         const float errors = ratios.empty() ? 0 : (median(ratios) - 1) / error;
         return std::min(MOST, errors * errors / 2);
     };
-    const float letter = doubt_beside(rounds_), figure = doubt_beside(figures);
-    return (ring == u'O' ? letter : figure) - std::min(letter, figure);
+    const Width *const width = width_of(sign);
+    const float doubt = width ? doubt_of(*width) : 0;
+    return doubt > 0 ? doubt - std::min(doubt, doubt_of(*width_of(width->alike))) : 0;
 }
 
 float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
 {
     constexpr int LEAST_HEIGHT = 10; // pixels
     const Print print{&line, at};
-    if (print.letter().box.height() < LEAST_HEIGHT || !is_any_of(sign, LOOKALIKES))
+    if (print.letter().box.height() < LEAST_HEIGHT)
         return 0;
-    return doubt_of_shape(print, sign) + (sign == u'I' || sign == u'l'   ? doubt_of_height(print, sign)
-                                          : sign == u'O' || sign == u'0' ? doubt_of_width(print, sign)
-                                                                         : 0);
+    return (is_any_of(sign, LOOKALIKES) ? doubt_of_shape(print, sign) : 0) + doubt_of_width(print, sign) +
+           (sign == u'I' || sign == u'l' ? doubt_of_height(print, sign) : 0);
 }
 
 } // namespace reading

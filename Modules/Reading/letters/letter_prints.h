@@ -1,8 +1,9 @@
 // What the print of a letter says against the signs that look like it.
 //
 // A small network tells most of them by their shape. But without serifs an I and an l differ in nothing but their heights: one is as high
-// as a capital, the other as an h. And what is an O in one typeface is the zero of another: a zero is the narrower one. Whether it is so
-// in a typeface tells the page itself, by letters nearby that nobody takes for others. Where it is not, the print says nothing.
+// as a capital, the other as an h. A zero is narrower than an O, but may look like that of another typeface, and an l with a tail is
+// narrower than an L. Whether it is so in a typeface tells the page itself, by letters nearby that nobody takes for others. Where it is
+// not, the print says nothing.
 #pragma once
 
 #include <map>
@@ -16,7 +17,7 @@ public:
     explicit LetterPrints(const PageToRead &page) : page_(page) {}
 
     void add(const ReadLine &line); // stays where it is
-    // How much the print speaks against a sign, one of LOOKALIKES.
+    // How much the print speaks against a sign, one of LOOKALIKES or an L.
     float doubt(const ReadLine &line, size_t at, char16_t sign);
 
 private:
@@ -39,15 +40,15 @@ private:
     float doubt_beside_letters(const Print &print, char16_t figure);
     float doubt_of_shape(const Print &print, char16_t sign);
     float doubt_beside(const Prints &others, const Print &print, bool isLow);
-    float doubt_of_width(const Print &print, char16_t ring);
+    float doubt_of_width(const Print &print, char16_t sign);
 
     const PageToRead &page_;
     std::array<std::vector<float>, KINDS> ratios_; // of heights to those of capitals, line by line
     std::map<const ReadLetter *, float> heights_;
     std::map<const ReadLetter *, std::vector<float>> looks_; // how likely each of LOOKALIKES is
     std::map<const ReadLine *, LineMeasures> lines_;
-    Prints capitals_, tall_, rounds_;
-    std::map<uint16_t, Prints> figures_; // of numbers, by their codes
+    Prints capitals_, tall_;
+    std::map<uint16_t, Prints> same_; // by their codes: figures of numbers, and letters within words
 };
 
 } // namespace reading

@@ -25,8 +25,8 @@ constexpr std::u16string_view NONE, LETTERS = STROKES.substr(1);
 std::u16string_view signs_like(char16_t code)
 {
     constexpr std::pair<std::u16string_view, std::u16string_view> ALIKE[] = {
-        {u"1Iil|[]!T", STROKES}, {u"0OQ", RINGS}, {u"5S", u"5S"},          {u"$\u00A3", u"S$\u00A3"},
-        {u"2Z", u"2Z"},          {u"8B", u"8B"},  {u"\u00A7", u"5S\u00A7"}};
+        {u"1Iil|[]!T", STROKES}, {u"0OQ", RINGS}, {u"5S", u"5S"},           {u"$\u00A3", u"S$\u00A3"},
+        {u"2Z", u"2Z"},          {u"8B", u"8B"},  {u"\u00A7", u"5S\u00A7"}, {u"L", u"lL"}};
     for (const auto &[read, signs] : ALIKE)
         if (is_any_of(code, read))
             return signs;
@@ -110,7 +110,7 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
         return signs; // "*\u00A7" for *S, and "\u00A7.50" for 5.50
     if (is_any_of(text[at], u"$\u00A3"))
         return word.isCode || may_be_code_behind_currency(text) ? signs : signs.substr(1);
-    if (word.isCode || word.expected != OTHER)
+    if (word.isCode || word.expected != OTHER || text[at] == u'L')
         return signs;
     if (text.size() == 1)
         return kind_of(text[0]) != FIGURE || text[0] == u'1' ? signs : NONE;
@@ -198,7 +198,7 @@ void Lookalikes::read(ReadZone &zone)
                                    [&](const ReadLetter &letter) { return is_any_of(I2U(letter.code), signs); });
             };
             if (first == end || is(u"'\u2019") ||
-                !(is(u"1Il0Oi|[]!") || is_any_of(I2U(line[first].code), u"528$\u00A3\u00A7T")))
+                !(is(u"1Il0OiL|[]!") || is_any_of(I2U(line[first].code), u"528$\u00A3\u00A7T")))
                 return;
             Word word = around.see(line, first, end, before);
             word.isBeforeWord &= isEnglish;

@@ -74,10 +74,10 @@ float cost_alone(char16_t sign, const Word &word)
         return BAR;
     if (!word.isBehindNumber)
         return sign == u'l' ? SMALL_ALONE : 0;
-    return sign == u'I'    ? (word.isBeforeWord ? PERHAPS_LITRE : NO_LITRE)
-           : sign == u'l'  ? 0
-           : word.isInText ? IN_TEXT
-                           : TWO_NUMBERS;
+    return sign == u'I'             ? (word.isBeforeWord ? PERHAPS_LITRE : NO_LITRE)
+           : is_any_of(sign, u"lL") ? 0
+           : word.isInText          ? IN_TEXT
+                                    : TWO_NUMBERS;
 }
 
 } // namespace
