@@ -14,24 +14,6 @@ namespace {
 
 constexpr float MOST = 6; // doubt
 
-// How wide a sign is beside others, as in most typefaces. Each pair may look alike.
-struct Width {
-    char16_t sign, alike;
-    std::vector<std::pair<char16_t, float>> beside;
-};
-const Width WIDTHS[] = {
-    {u'O', u'0', {{u'O', 1}, {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f}}},
-    {u'0', u'O', {{u'0', 1}, {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}}},
-    {u'L', u'l', {{u'F', 1}, {u'E', 0.96f}, {u'P', 0.9f}, {u'B', 0.88f}, {u'R', 0.84f}, {u'T', 0.83f}}},
-    {u'l', u'L', {{u'l', 1}}},
-};
-
-const Width *width_of(char16_t sign)
-{
-    const auto width = std::ranges::find(WIDTHS, sign, &Width::sign);
-    return width == std::end(WIDTHS) ? nullptr : &*width;
-}
-
 float proportion(const ReadLetter &letter) { return float(letter.box.width()) / float(letter.box.height()); }
 
 int distance(const ReadLetter &a, const ReadLetter &b)
@@ -220,23 +202,51 @@ float LetterPrints::doubt_of_height(const Print &print, char16_t sign)
     return (sign == u'I' ? capital : tall) - std::min(capital, tall);
 }
 
+// How wide a sign is beside others, as in most typefaces. Each pair may look alike.
+struct LetterPrints::Width {
+    char16_t sign, alike;
+    std::vector<std::pair<char16_t, float>> beside;
+};
+const LetterPrints::Width *LetterPrints::width_of(char16_t sign)
+{
+    static const Width WIDTHS[] = {
+        {u'O', u'0', {{u'O', 1}, {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f}}},
+        {u'0', u'O', {{u'0', 1}, {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}}},
+        {u'L', u'l', {{u'F', 1}, {u'E', 0.96f}, {u'P', 0.9f}, {u'B', 0.88f}, {u'R', 0.84f}, {u'T', 0.83f}}},
+        {u'l', u'L', {{u'l', 1}}},
+    };
+    const auto width = std::ranges::find(WIDTHS, sign, &Width::sign);
+    return width == std::end(WIDTHS) ? nullptr : &*width;
+}
+
+// As in most typefaces beside the letters nearby; 0: too few of them.
+float LetterPrints::usual_width(const Print &print, const Width &width) const
+{
+    constexpr size_t FEW = 3, ENOUGH = 9;
+    std::vector<float> widths;
+    for (const auto &[other, wider] : width.beside)
+        if (const auto same = same_.find(U2I(other)); same != same_.end())
+            for (const Print *near : others_near(same->second, print, ENOUGH))
+                widths.push_back(proportion(near->letter()) * wider);
+    return widths.size() < FEW ? 0 : median(widths);
+}
+
 float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
 {
     constexpr float OF_TYPEFACES = 0.06f, PIXELS = 0.7f; // errors
-    constexpr size_t ENOUGH = 9;
+    constexpr float APART = 1.15f;                       // but in type whose letters all have one width
+    const Width *const width = width_of(sign);
+    if (!width)
+        return 0;
+    const float usual = usual_width(print, *width), other = usual_width(print, *width_of(width->alike));
+    if (std::max(usual, other) < APART * std::min(usual, other))
+        return 0;
     const float error = std::hypot(OF_TYPEFACES, PIXELS / float(print.letter().box.width()));
-    const auto doubt_of = [&](const Width &width) {
-        std::vector<float> ratios;
-        for (const auto &[other, wider] : width.beside)
-            if (const auto same = same_.find(U2I(other)); same != same_.end())
-                for (const Print *near : others_near(same->second, print, ENOUGH))
-                    ratios.push_back(proportion(print.letter()) / (proportion(near->letter()) * wider));
-        const float errors = ratios.empty() ? 0 : (median(ratios) - 1) / error;
+    const auto doubt_of = [&](float expected) {
+        const float errors = expected > 0 ? (proportion(print.letter()) / expected - 1) / error : 0;
         return std::min(MOST, errors * errors / 2);
     };
-    const Width *const width = width_of(sign);
-    const float doubt = width ? doubt_of(*width) : 0;
-    return doubt > 0 ? doubt - std::min(doubt, doubt_of(*width_of(width->alike))) : 0;
+    return doubt_of(usual) - std::min(doubt_of(usual), doubt_of(other));
 }
 
 float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)

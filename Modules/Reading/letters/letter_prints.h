@@ -40,6 +40,9 @@ private:
     float doubt_beside_letters(const Print &print, char16_t figure);
     float doubt_of_shape(const Print &print, char16_t sign);
     float doubt_beside(const Prints &others, const Print &print, bool isLow);
+    struct Width;
+    static const Width *width_of(char16_t sign);
+    float usual_width(const Print &print, const Width &width) const;
     float doubt_of_width(const Print &print, char16_t sign);
 
     const PageToRead &page_;

@@ -110,8 +110,10 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
         return signs; // "*\u00A7" for *S, and "\u00A7.50" for 5.50
     if (is_any_of(text[at], u"$\u00A3"))
         return word.isCode || may_be_code_behind_currency(text) ? signs : signs.substr(1);
-    if (word.isCode || word.expected != OTHER || text[at] == u'L')
+    if (word.isCode || word.expected != OTHER)
         return signs;
+    if (text[at] == u'L')
+        return has_only(text, u"IL") || has(text, SMALL) ? signs : NONE;
     if (text.size() == 1)
         return kind_of(text[0]) != FIGURE || text[0] == u'1' ? signs : NONE;
     if (word.isNumeral || has_only(text, u"Il"))

@@ -24,6 +24,22 @@ bool is_unlikely(std::u16string_view text, size_t at, Kind last)
     return at == 0 ? start == u"Ox" : start != u"NO" && (last == FIGURE || is_figure(at - 1) || is_figure(at + 1));
 }
 
+// Letters between figures, or figures between letters.
+bool is_mixed(std::u16string_view text)
+{
+    int changes = 0;
+    Kind last = OTHER;
+    for (const char16_t code : text)
+        if (const Kind kind = kind_of(code); kind != OTHER) {
+            changes += last != OTHER && (kind == FIGURE) != (last == FIGURE);
+            last = kind;
+        } else if (!is_any_of(code, u".,") && changes < 2) {
+            changes = 0;
+            last = OTHER;
+        }
+    return changes > 1;
+}
+
 // From sign to sign.
 float cost_of_changes(std::u16string_view text)
 {
@@ -112,7 +128,7 @@ bool is_code(std::u16string_view text)
 float cost_of(const Word &word, bool isListed)
 {
     constexpr float UNEXPECTED = 6, AMONG_CODES = 7, UNLISTED = 3, APART = 1.5f, SMALL_FIRST = 3, NO_CODE = 4;
-    constexpr size_t FEW = 2; // letters, as of "11th"
+    constexpr size_t FEW = 2, FEW_LETTERS = 3; // small ones, as of "11th"; all, as of "POS01"
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
@@ -121,7 +137,10 @@ float cost_of(const Word &word, bool isListed)
     if (text.size() == 1)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),
-               isName = hasFigure || has(text, OTHER) ? count(text, SMALL) + count(text, CAPITAL) > FEW : !isListed;
+               isName = hasFigure || has(text, OTHER)
+                            ? count(text, SMALL) > FEW || count(text, SMALL) + count(text, CAPITAL) > FEW_LETTERS ||
+                                  is_mixed(text)
+                            : !isListed;
     if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))
         return APART; // "51" for 5 l
     const std::u16string_view rest = std::u16string_view(text).substr(1);
