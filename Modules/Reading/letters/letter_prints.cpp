@@ -236,8 +236,8 @@ float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
     constexpr float OF_TYPEFACES = 0.06f, PIXELS = 0.7f; // errors
     constexpr float APART = 1.15f;                       // but in type whose letters all have one width
     const Width *const width = width_of(sign);
-    if (!width)
-        return 0;
+    if (!width || (sign == u'l' && I2U(print.letter().code) != u'L'))
+        return 0; // an l is told from an I and a 1 by its height
     const float usual = usual_width(print, *width), other = usual_width(print, *width_of(width->alike));
     if (std::max(usual, other) < APART * std::min(usual, other))
         return 0;

@@ -9,15 +9,24 @@ namespace {
 
 using enum Kind;
 
+constexpr std::u16string_view LIKE_FIGURES = u"OISZBl";
+
 size_t count(std::u16string_view text, Kind kind)
 {
     return size_t(std::ranges::count_if(text, [&](char16_t code) { return kind_of(code) == kind; }));
 }
 
+size_t count_sure(std::u16string_view text)
+{
+    return size_t(std::ranges::count_if(text, [](char16_t code) {
+        return (kind_of(code) == CAPITAL || kind_of(code) == SMALL) && !is_any_of(code, LIKE_FIGURES);
+    }));
+}
+
 // Beside figures few letters look like one: "IE00B" and "0x1F", but "NO2". `last`: the kind of the sign before it, without points.
 bool is_unlikely(std::u16string_view text, size_t at, Kind last)
 {
-    if (!is_any_of(text[at], u"OISZBl") || !has(text, FIGURE))
+    if (!is_any_of(text[at], LIKE_FIGURES) || !has(text, FIGURE))
         return false;
     const auto is_figure = [&](size_t i) { return i < text.size() && (kind_of(text[i]) == FIGURE || text[i] == u'O'); };
     const std::u16string_view start = text.substr(0, 2);
@@ -128,7 +137,8 @@ bool is_code(std::u16string_view text)
 float cost_of(const Word &word, bool isListed)
 {
     constexpr float UNEXPECTED = 6, AMONG_CODES = 7, UNLISTED = 3, APART = 1.5f, SMALL_FIRST = 3, NO_CODE = 4;
-    constexpr size_t FEW = 2, FEW_LETTERS = 3; // small ones, as of "11th"; all, as of "POS01"
+    constexpr size_t FEW = 2,
+                     FEW_SURE = 3; // small letters, as of "11th"; those that look like no figure, as of "PQR01"
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
@@ -138,8 +148,7 @@ float cost_of(const Word &word, bool isListed)
         return cost_alone(text[0], word);
     const bool hasFigure = has(text, FIGURE),
                isName = hasFigure || has(text, OTHER)
-                            ? count(text, SMALL) > FEW || count(text, SMALL) + count(text, CAPITAL) > FEW_LETTERS ||
-                                  is_mixed(text)
+                            ? count(text, SMALL) > FEW || count_sure(text) > FEW_SURE || is_mixed(text)
                             : !isListed;
     if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))
         return APART; // "51" for 5 l
