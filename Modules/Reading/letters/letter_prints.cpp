@@ -83,9 +83,10 @@ void LetterPrints::add(const ReadLine &line)
         const bool isWithin = i > 0 && !line[i].startsWord,
                    isBeforeSmall = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsLower(line[i + 1].code);
         const char16_t code = I2U(line[i].code);
-        if (is_figure(line[i]) ? isWithin && is_figure(line[i - 1])
-            : code == u'l'     ? isWithin && ChrIsLower(line[i - 1].code)
-                               : is_any_of(code, u"QGCDFEPBRT") || (code == u'O' && isBeforeSmall))
+        if (is_figure(line[i]) ? isWithin && is_figure(line[i - 1]) &&
+                                     (code != u'1' || I2U(line[i - 1].code) != u'1') // "11" may be II
+            : code == u'l' ? isWithin && ChrIsLower(line[i - 1].code)
+                           : is_any_of(code, u"QGCDFEPBRT") || (code == u'O' && isBeforeSmall))
             same_[line[i].code].push_back({&line, i});
     }
 }

@@ -120,7 +120,7 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
         return LETTERS;
     if (is_any_of(text[at], u"|[]") || has_only(text, u"1Il|[]!T"))
         return signs; // "Award]" for Award1, and "11!" for III
-    if (text[at] != u'T' && !has(text, FIGURE) && !has(text, SMALL) && !is_listed(text))
+    if (at > 0 && text[at] != u'T' && !has(text, FIGURE) && !has(text, SMALL) && !is_listed(text))
         return signs; // "IEOOB"
     return has(text, FIGURE) ? choices_beside_figures(word, at) : choices_in_text(text, at);
 }

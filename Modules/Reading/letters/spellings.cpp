@@ -171,6 +171,8 @@ float least_gain(std::u16string_view read, std::u16string_view other)
         }
     if (figures + letters == 0)
         return read.size() == 1 || has_only(read, STROKES) ? STROKE : LETTER;
+    if (read == u"1" && other == u"I")
+        return FROM_NUMBER;
     if (read.size() == 1 || (is_number(read) && other.back() == u'l'))
         return ALONE; // "5l"
     return std::max(letters * (is_number(read) ? FROM_NUMBER : FROM_FIGURE), read.size() == 2 ? IN_PAIR : TO_FIGURE);
