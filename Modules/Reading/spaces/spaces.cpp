@@ -29,8 +29,8 @@ bool may_be_word(const std::vector<PlacedLetter> &line, size_t first, size_t end
     return end - first > 1 || WORDS.find(line[first].character.code) != WORDS.npos;
 }
 
-// The models overlook the space in "A small" and "on a lead". A gap like the other spaces, and unlike those between letters, is
-// one, unless it holds ink: that of a letter that was not read.
+// The models overlook the space in "A small", "on a lead" and "K 11". A gap like the other spaces, and unlike those between letters,
+// is one, unless it holds ink: that of a letter that was not read. A 1 may have much room behind it.
 void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces, const Ink &ink,
                 const std::vector<uint32_t> &blobs)
 {
@@ -38,6 +38,7 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
     constexpr float LEAST = 0.75f, MOST = 1.4f;                 // of a usual space
     constexpr float WIDER = 1.8f;                               // than all but the widest gaps within words
     constexpr float LEAST_OF_TWO = 0.52f, WIDER_OF_TWO = 1.55f; // in "thename", which makes two words of the language
+    constexpr float BEHIND_ONE = 0.9f;
     const auto is_letter = [](const PlacedLetter &letter) { return ChrIsAlpha(U2I(char16_t(letter.character.code))); };
     const auto has_ink = [&](int left, int right) {
         return std::ranges::any_of(blobs, [&](uint32_t blob) {
@@ -45,12 +46,20 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
             return box.left >= left && box.right <= right;
         });
     };
+    const auto has_figure = [&](size_t i) {
+        const bool isFigure = is_digit(line[i].character.code), isLastFigure = is_digit(line[i - 1].character.code);
+        return (isFigure && is_letter(line[i - 1])) || (isLastFigure && is_letter(line[i])) ||
+               (isLastFigure && is_any_of(line[i], U"1") && !is_any_of(line[i - 1], U"1"));
+    };
     std::vector<size_t> within;
     std::vector<int> gaps;
     for (size_t i = 1; i < line.size(); ++i)
-        if (!line[i].character.startsWord && is_letter(line[i - 1]) && is_letter(line[i])) {
-            within.push_back(i);
-            gaps.push_back(gap(line[i - 1], line[i]));
+        if (!line[i].character.startsWord) {
+            const bool areLetters = is_letter(line[i - 1]) && is_letter(line[i]);
+            if (areLetters || has_figure(i))
+                within.push_back(i);
+            if (areLetters)
+                gaps.push_back(gap(line[i - 1], line[i]));
         }
     if (spaces.size() < ENOUGH_SPACES || gaps.size() < ENOUGH_GAPS)
         return;
@@ -60,9 +69,18 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
         const float space = float(gap(line[i - 1], line[i]));
         const bool areTwo = line[i].character.mayStartWord && is_small(line[i].character.code) && // no name in capitals
                             !is_any_of(line[i - 1], U"j"); // which has room behind it
-        if (space < (areTwo ? LEAST_OF_TWO : LEAST) * usual || space > MOST * usual ||
-            space < (areTwo ? WIDER_OF_TWO : WIDER) * wide || has_ink(line[i - 1].box.right, line[i].box.left))
+        const bool isBehindOne = is_any_of(line[i - 1], U"1");
+        if (space < (areTwo        ? LEAST_OF_TWO
+                     : isBehindOne ? BEHIND_ONE
+                                   : LEAST) *
+                        usual ||
+            space > MOST * usual || space < (areTwo ? WIDER_OF_TWO : WIDER) * wide ||
+            has_ink(line[i - 1].box.right, line[i].box.left))
             continue;
+        if (has_figure(i)) {
+            line[i].character.startsWord = true;
+            continue;
+        }
         size_t first = i - 1, end = i + 1;
         while (first > 0 && !line[first].character.startsWord)
             --first;
