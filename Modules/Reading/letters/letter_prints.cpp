@@ -203,18 +203,19 @@ float LetterPrints::doubt_of_height(const Print &print, char16_t sign)
     return (sign == u'I' ? capital : tall) - std::min(capital, tall);
 }
 
-// How wide a sign is beside others, as in most typefaces. Each pair may look alike.
+// How wide a sign is beside others, as in most typefaces. What looks like it is narrower, or wider.
 struct LetterPrints::Width {
     char16_t sign, alike;
+    bool isWider;
     std::vector<std::pair<char16_t, float>> beside;
 };
 const LetterPrints::Width *LetterPrints::width_of(char16_t sign)
 {
     static const Width WIDTHS[] = {
-        {u'O', u'0', {{u'O', 1}, {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f}}},
-        {u'0', u'O', {{u'0', 1}, {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}}},
-        {u'L', u'l', {{u'F', 1}, {u'E', 0.96f}, {u'P', 0.9f}, {u'B', 0.88f}, {u'R', 0.84f}, {u'T', 0.83f}}},
-        {u'l', u'L', {{u'l', 1}}},
+        {u'O', u'0', true, {{u'O', 1}, {u'Q', 1}, {u'G', 1.04f}, {u'C', 1.1f}, {u'D', 1.1f}}},
+        {u'0', u'O', false, {{u'0', 1}, {u'8', 1.03f}, {u'6', 1.04f}, {u'9', 1.04f}}},
+        {u'L', u'l', true, {{u'F', 1}, {u'E', 0.96f}, {u'P', 0.9f}, {u'B', 0.88f}, {u'R', 0.84f}, {u'T', 0.83f}}},
+        {u'l', u'L', false, {{u'l', 1}}},
     };
     const auto width = std::ranges::find(WIDTHS, sign, &Width::sign);
     return width == std::end(WIDTHS) ? nullptr : &*width;
@@ -243,11 +244,12 @@ float LetterPrints::doubt_of_width(const Print &print, char16_t sign)
     if (std::max(usual, other) < APART * std::min(usual, other))
         return 0;
     const float error = std::hypot(OF_TYPEFACES, PIXELS / float(print.letter().box.width()));
-    const auto doubt_of = [&](float expected) {
-        const float errors = expected > 0 ? (proportion(print.letter()) / expected - 1) / error : 0;
+    const auto doubt_of = [&](float expected, bool isWider) {
+        const float change = expected > 0 ? proportion(print.letter()) / expected - 1 : 0;
+        const float errors = std::max(0.0f, isWider ? -change : change) / error;
         return std::min(MOST, errors * errors / 2);
     };
-    return doubt_of(usual) - std::min(doubt_of(usual), doubt_of(other));
+    return std::max(0.0f, doubt_of(usual, width->isWider) - doubt_of(other, !width->isWider));
 }
 
 float LetterPrints::doubt(const ReadLine &line, size_t at, char16_t sign)
