@@ -49,7 +49,9 @@ void part_words(std::vector<PlacedLetter> &line, const std::vector<int> &spaces,
     const auto has_figure = [&](size_t i) {
         const bool isFigure = is_digit(line[i].character.code), isLastFigure = is_digit(line[i - 1].character.code);
         const bool isLast = i + 1 == line.size() || line[i + 1].character.startsWord; // "31" for 3 l
-        return (isFigure && is_letter(line[i - 1])) || (isLastFigure && is_letter(line[i])) ||
+        const bool isBehindStop =
+            is_any_of(line[i - 1], U".,") && (is_letter(line[i]) || (isFigure && i > 1 && is_letter(line[i - 2])));
+        return isBehindStop || (isFigure && is_letter(line[i - 1])) || (isLastFigure && is_letter(line[i])) ||
                (isLastFigure && isLast && is_any_of(line[i], U"1") && !is_any_of(line[i - 1], U"1"));
     };
     std::vector<size_t> within;
