@@ -93,10 +93,15 @@ Lookalikes::Lookalikes(const PageToRead &page, const std::vector<ReadZone> &zone
             models_.push_back(std::move(model));
 }
 
+// Of words with figures, those like "1st" and "11pm".
 bool Lookalikes::is_listed(std::u16string_view word) const
 {
+    const std::u16string_view ending = word.substr(std::min(word.find_first_not_of(u"0123456789"), word.size()));
+    if (ending.size() != word.size() && (ending.size() < 2 || has(ending, CAPITAL) || has(ending, FIGURE)))
+        return false;
+    const KnownAs known = ending.size() == word.size() ? KnownAs::WORD : KnownAs::NUMBER;
     const std::u32string text(word.begin(), word.end());
-    return std::ranges::any_of(models_, [&](const auto &model) { return reading::is_listed(*model->model, text); });
+    return std::ranges::any_of(models_, [&](const auto &model) { return known_as(*model->model, text) == known; });
 }
 
 // What a letter of a word may be; nothing: only what it was read as.
@@ -129,6 +134,9 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
 std::u16string_view Lookalikes::choices_in_text(std::u16string_view word, size_t at) const
 {
     const std::u16string_view signs = signs_like(word[at]);
+    const size_t strokes = std::min(word.find_first_not_of(u"Iil"), word.size());
+    if (at < strokes && is_listed(std::u16string(strokes, u'1').append(word.substr(strokes))))
+        return signs; // "Ist" and "llth"
     const bool endsWord = at + 1 == word.size() || has_only(word.substr(at), u"il") || !ChrIsAlpha(U2I(word[at + 1]));
     if ((signs == RINGS && word.substr(0, 2) == u"Ox") ||
         (at > 0 && endsWord && is_any_of(word[at], u"il") && (word.size() == 2 || !is_listed(word))))
@@ -165,7 +173,7 @@ std::vector<Lookalikes::Spelling> Lookalikes::spellings_of(const ReadLine &line,
             spellings[i].cost += doubt;
     }
     for (Spelling &spelling : spellings)
-        spelling.cost += cost_of(spelling.word, !has(spelling.word.text, FIGURE) && is_listed(spelling.word.text));
+        spelling.cost += cost_of(spelling.word, is_listed(spelling.word.text));
     return spellings;
 }
 

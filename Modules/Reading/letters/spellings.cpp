@@ -146,8 +146,10 @@ float cost_of(const Word &word, bool isListed)
         return kind_of(text[0]) == CAPITAL ? 0 : AMONG_CODES;
     if (text.size() == 1)
         return cost_alone(text[0], word);
-    const bool hasFigure = has(text, FIGURE),
-               isName = hasFigure || has(text, OTHER)
+    const bool hasFigure = has(text, FIGURE);
+    if (hasFigure && isListed)
+        return 0; // "1st"
+    const bool isName = hasFigure || has(text, OTHER)
                             ? count(text, SMALL) > FEW || count_sure(text) > FEW_SURE || is_mixed(text)
                             : !isListed;
     if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))

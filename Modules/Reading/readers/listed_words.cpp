@@ -25,7 +25,7 @@ constexpr float OTHER = 0.02f, OTHER_IN_LONG = 0.003f, SAME = 0.0005f, JOINED = 
 constexpr float BEYOND_DOUBT = 0.999f; // what is read so is right, be it a name or a rare word that no list has
 constexpr size_t LONG = 7;             // letters
 
-bool is_listed(const Model &model, std::span<const int> word)
+KnownAs known_as(const Model &model, std::span<const int> word)
 {
     std::vector<WordPlace> places = model.words.start(), next;
     WordLists::Step step;
@@ -33,11 +33,13 @@ bool is_listed(const Model &model, std::span<const int> word)
         next.clear();
         step = model.words.follow(places, sign, model.signs[size_t(sign)].isDigit, next);
         if (step.known == KnownAs::NOTHING)
-            return false;
+            return step.known;
         std::swap(places, next);
     }
-    return step.known == KnownAs::WORD && step.mayEnd;
+    return step.mayEnd ? step.known : KnownAs::NOTHING;
 }
+
+bool is_listed(const Model &model, std::span<const int> word) { return known_as(model, word) == KnownAs::WORD; }
 
 // 0 when the sign is none.
 char16_t letter_of(const Sign &sign)
@@ -225,16 +227,16 @@ bool joins_capital(const Model &model, std::span<const ReadSign> signs, size_t f
 
 } // namespace
 
-bool is_listed(const Model &model, std::u32string_view word)
+KnownAs known_as(const Model &model, std::u32string_view word)
 {
     std::vector<int> signs;
     for (char32_t letter : word) {
         const auto sign = std::ranges::find(model.signs, std::u32string_view(&letter, 1), &Sign::text);
         if (sign == model.signs.end())
-            return false;
+            return KnownAs::NOTHING;
         signs.push_back(int(sign - model.signs.begin()));
     }
-    return is_listed(model, signs);
+    return known_as(model, signs);
 }
 
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,

@@ -6,7 +6,7 @@
 
 namespace reading {
 
-bool is_listed(const Model &model, std::u32string_view word);
+KnownAs known_as(const Model &model, std::u32string_view word);
 
 // allowed: as decode() has them.
 void prefer_listed_words(const Model &model, const Likelihoods &read, const std::vector<bool> &allowed,
