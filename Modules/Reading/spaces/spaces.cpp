@@ -22,10 +22,10 @@ std::vector<int> spaces_of(const std::vector<PlacedLetter> &line, float height)
     return spaces;
 }
 
-// Of single letters only a and I are words.
+// Of single letters only a and I are words, and what looks like an l is one of "Part I is" or "1 l of".
 bool may_be_word(const std::vector<PlacedLetter> &line, size_t first, size_t end)
 {
-    constexpr std::u32string_view WORDS = U"aAI";
+    constexpr std::u32string_view WORDS = U"aAIl";
     return end - first > 1 || WORDS.find(line[first].character.code) != WORDS.npos;
 }
 
