@@ -199,6 +199,9 @@ float LetterPrints::doubt_beside(const Prints &others, const Print &print, bool 
 
 float LetterPrints::doubt_of_height(const Print &print, char16_t sign)
 {
+    constexpr float LOW = 0.85f; // of a capital
+    if (I2U(print.letter().code) == u'1' && height(print) < LOW && height(print) > 0)
+        return MOST; // one of old style looks like a small I
     const float capital = doubt_beside(capitals_, print, false), tall = doubt_beside(tall_, print, true);
     return (sign == u'I' ? capital : tall) - std::min(capital, tall);
 }
