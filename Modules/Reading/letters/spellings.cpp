@@ -164,7 +164,8 @@ float cost_of(const Word &word, bool isListed)
 float least_gain(std::u16string_view read, std::u16string_view other)
 {
     // A false letter in a number is worse than others.
-    constexpr float LETTER = 3, STROKE = 2, ALONE = 2.5f, TO_FIGURE = 2, FROM_FIGURE = 2, FROM_NUMBER = 4;
+    constexpr float LETTER = 3, STROKE = 2, ALONE = 2.5f, TO_FIGURE = 2, IN_PAIR = 1, FROM_FIGURE = 2,
+                    FROM_NUMBER = 4;
     float figures = 0, letters = 0; // that it would bring
     for (size_t i = 0; i < read.size(); ++i)
         if (read[i] != other[i]) {
@@ -177,7 +178,7 @@ float least_gain(std::u16string_view read, std::u16string_view other)
         return FROM_NUMBER;
     if (read.size() == 1 || (is_number(read) && other.back() == u'l'))
         return ALONE; // "5l"
-    return std::max(letters * (is_number(read) ? FROM_NUMBER : FROM_FIGURE), TO_FIGURE);
+    return std::max(letters * (is_number(read) ? FROM_NUMBER : FROM_FIGURE), read.size() == 2 ? IN_PAIR : TO_FIGURE);
 }
 
 } // namespace reading
