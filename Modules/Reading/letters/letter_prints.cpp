@@ -71,6 +71,19 @@ void LetterPrints::add_ratios(const ReadLine &line)
             ratios_[kind].push_back(heights[kind] / counts[kind] / (heights[CAPITALS] / counts[CAPITALS]));
 }
 
+// Figures of numbers, but no "11", which may be II, and letters by what stands beside them.
+bool LetterPrints::is_sure(const ReadLine &line, size_t at)
+{
+    const char16_t code = I2U(line[at].code), before = at > 0 && !line[at].startsWord ? I2U(line[at - 1].code) : u'\0',
+                   behind = at + 1 < line.size() && !line[at + 1].startsWord ? I2U(line[at + 1].code) : u'\0';
+    const auto is_other_figure = [](char16_t beside) { return ChrIsDigit(U2I(beside)) && beside != u'1'; };
+    if (is_figure(line[at]))
+        return ChrIsDigit(U2I(before)) && (code != u'1' || is_other_figure(before) || is_other_figure(behind));
+    return code == u'l'   ? ChrIsLower(U2I(before))
+           : code == u'O' ? ChrIsLower(U2I(behind))
+                          : is_any_of(code, u"QGCDFEPBRT");
+}
+
 void LetterPrints::add(const ReadLine &line)
 {
     constexpr float SURE = 97; // per cent
@@ -80,13 +93,7 @@ void LetterPrints::add(const ReadLine &line)
             continue;
         if (const Kind kind = kind_of(line, i); kind == CAPITALS || kind == TALL)
             (kind == CAPITALS ? capitals_ : tall_).push_back({&line, i});
-        const bool isWithin = i > 0 && !line[i].startsWord,
-                   isBeforeSmall = i + 1 < line.size() && !line[i + 1].startsWord && ChrIsLower(line[i + 1].code);
-        const char16_t code = I2U(line[i].code);
-        if (is_figure(line[i]) ? isWithin && is_figure(line[i - 1]) &&
-                                     (code != u'1' || I2U(line[i - 1].code) != u'1') // "11" may be II
-            : code == u'l' ? isWithin && ChrIsLower(line[i - 1].code)
-                           : is_any_of(code, u"QGCDFEPBRT") || (code == u'O' && isBeforeSmall))
+        if (is_sure(line, i))
             same_[line[i].code].push_back({&line, i});
     }
 }

@@ -30,6 +30,7 @@ private:
     using Prints = std::vector<Print>;
 
     static Kind kind_of(const ReadLine &line, size_t at);
+    static bool is_sure(const ReadLine &line, size_t at);
     void add_ratios(const ReadLine &line);
     float capital_height(const Print &print); // near it, in pixels
     float height(const Print &print);         // in capitals
@@ -51,7 +52,7 @@ private:
     std::map<const ReadLetter *, std::vector<float>> looks_; // how likely each of LOOKALIKES is
     std::map<const ReadLine *, LineMeasures> lines_;
     Prints capitals_, tall_;
-    std::map<uint16_t, Prints> same_; // by their codes: figures of numbers, and letters within words
+    std::map<uint16_t, Prints> same_; // that are sure, by their codes
 };
 
 } // namespace reading
