@@ -94,7 +94,7 @@ float cost_of_numeral(const Word &word, bool isListed)
 // The litre of "2 l", the word I, and a number.
 float cost_alone(char16_t sign, const Word &word)
 {
-    constexpr float BAR = 3, SMALL_ALONE = 3, NO_LITRE = 5, PERHAPS_LITRE = 0.5f, TWO_NUMBERS = 1, IN_TEXT = 2;
+    constexpr float BAR = 4, SMALL_ALONE = 3, NO_LITRE = 5, PERHAPS_LITRE = 0.5f, TWO_NUMBERS = 1, IN_TEXT = 2;
     if (sign == u'|')
         return BAR;
     if (!word.isBehindNumber)
@@ -173,7 +173,7 @@ float least_gain(std::u16string_view read, std::u16string_view other)
             letters += kind_of(read[i]) == FIGURE;
         }
     if (figures + letters == 0)
-        return read.size() == 1 || has_only(read, STROKES) ? STROKE : LETTER;
+        return read.size() == 1 || has_only(read, u"1Il|!") ? STROKE : LETTER;
     if (read == u"1" && other == u"I")
         return FROM_NUMBER;
     if (read.size() == 1 || (is_number(read) && other.back() == u'l'))
