@@ -18,14 +18,12 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
                     const StopTest &stop);
 
 // ---- lone_figures.cpp ----
-struct CellText {
+struct LineText {
     std::span<const uint32_t> blobs;
     std::vector<CharacterLine> *read;
 };
-// The groups II and III alone in their cells come out as "Il" or nothing.
-void read_lone_numerals(const Ink &ink, std::span<const CellText> cells);
-// So do "11" and "0" in a column of numbers, as "ll", "1" or "O".
-void read_lone_figures(const Ink &ink, std::span<const CellText> cells);
+// The groups II and III alone in their cells come out as "Il" or nothing, and "11" and "0" in a column of numbers as "ll", "1" or "O".
+void read_lone_signs(const Ink &ink, std::span<const LineText> lines, const std::string &allowed);
 
 // ---- whole_blocks.cpp ----
 // For those that find the lines of a block themselves.

@@ -1,5 +1,6 @@
 // A figure or a numeral alone in its cell has no others beside it that tell its height, and may be any strokes. Its ink tells how many
-// they are, and the cells above and below what they mean: ones among numbers, and else the groups I, II and III.
+// they are, and the cells above and below what they mean: ones among numbers, and else the groups I, II and III. Where nothing but white
+// parts the columns, a line holds several cells.
 #include <algorithm>
 #include <string_view>
 
@@ -25,6 +26,48 @@ bool has_only(const CharacterLine &line, std::u32string_view codes)
     return std::ranges::all_of(line, [&](const Character &c) { return codes.find(c.code) != codes.npos; });
 }
 
+// What stands apart in a line.
+struct Cell {
+    size_t line;
+    std::vector<uint32_t> blobs;
+    Box box;
+    CharacterLine read;
+    bool isNew = false; // what was read
+};
+
+void read_anew(Cell &cell, char32_t code, std::span<const Box> places)
+{
+    cell.read.clear();
+    for (const Box &place : places)
+        cell.read.push_back({code, place, SURE, cell.read.empty()});
+    cell.isNew = true;
+}
+
+std::vector<Cell> cells_of(const Ink &ink, const LineText &text, size_t line)
+{
+    constexpr float APART = 1.5f; // heights of a letter
+    std::vector<uint32_t> blobs(text.blobs.begin(), text.blobs.end());
+    std::ranges::sort(blobs, {}, [&](uint32_t blob) { return ink.blobs[blob].box.left; });
+    const int apart = int(APART * float(median_height(ink, blobs)));
+    std::vector<Cell> cells;
+    for (const uint32_t blob : blobs) {
+        const Box &box = ink.blobs[blob].box;
+        if (cells.empty() || box.left - cells.back().box.right > apart)
+            cells.push_back({line, {}, {}, {}});
+        cells.back().blobs.push_back(blob);
+        cells.back().box.add(box);
+    }
+    for (const CharacterLine &read : *text.read)
+        for (const Character &character : read) {
+            const auto distance = [&](const Cell &cell) {
+                const int middle = (character.rough.left + character.rough.right) / 2;
+                return std::max({0, cell.box.left - middle, middle - cell.box.right});
+            };
+            std::ranges::min_element(cells, {}, distance)->read.push_back(character);
+        }
+    return cells;
+}
+
 bool may_be_figures(const CharacterLine &line) { return has_only(line, STROKES) || has_only(line, ROUND); }
 
 // What the numbers of a column have in common.
@@ -34,12 +77,12 @@ struct Numbers {
     int count = 0, others = 0;
 };
 
-Numbers numbers_of(const Ink &ink, std::span<const CellText> cells)
+Numbers numbers_of(const Ink &ink, std::span<const Cell> cells)
 {
     Numbers numbers;
-    for (const CellText &cell : cells) {
-        if (cell.read->size() != 1 || !is_number(cell.read->front())) {
-            numbers.others += !cell.read->empty() && !may_be_figures(cell.read->front());
+    for (const Cell &cell : cells) {
+        if (!is_number(cell.read)) {
+            numbers.others += !may_be_figures(cell.read);
             continue;
         }
         ++numbers.count;
@@ -80,6 +123,14 @@ std::vector<Box> upright_strokes(const Ink &ink, std::span<const uint32_t> blobs
     return strokes;
 }
 
+// By the ink, as those of a U or an n are one piece, or by what was read.
+bool are_told(const Ink &ink, const Cell &cell, const std::vector<Box> &strokes, std::u32string_view misread)
+{
+    const auto is_high = [&](uint32_t blob) { return 5 * ink.blobs[blob].box.height() > 4 * cell.box.height(); };
+    return has_only(cell.read, misread) ||
+           (strokes.size() == cell.blobs.size() && std::ranges::all_of(cell.blobs, is_high));
+}
+
 // How far the first stroke reaches to the left at its top, and no other to the right, in heights: the flag of a 1. An I has serifs on
 // both sides.
 float flag_of(const Ink &ink, std::span<const uint32_t> blobs, const Box &cell, const std::vector<Box> &strokes)
@@ -94,58 +145,36 @@ float flag_of(const Ink &ink, std::span<const uint32_t> blobs, const Box &cell, 
     return float(left - right) / float(cell.height());
 }
 
-struct Numeral {
-    const CellText *cell;
-    std::vector<Box> strokes;
-};
-
 // Where most cells hold nothing but strokes.
-std::vector<Numeral> numerals_of(const Ink &ink, std::span<const CellText> cells)
+void read_numerals(const Ink &ink, std::span<Cell> cells)
 {
     constexpr std::u32string_view MISREAD = U"1Il|[]i!jJHUNTt\"'";
     constexpr size_t LONGEST = 3;
     constexpr float FLAG = 0.03f; // the shortest, on average
-    std::vector<Numeral> numerals;
-    size_t others = 0, ones = 0, unread = 0;
+    std::vector<std::pair<Cell *, std::vector<Box>>> numerals;
+    size_t others = 0, ones = 0, unread = 0, most = 0;
     float flags = 0;
-    for (const CellText &cell : cells) {
-        Box box;
-        for (const uint32_t blob : cell.blobs)
-            box.add(ink.blobs[blob].box);
-        const CharacterLine read = cell.read->empty() ? CharacterLine() : cell.read->front();
-        std::vector<Box> strokes;
-        if (cell.read->size() < 2 && has_only(read, MISREAD))
-            strokes = upright_strokes(ink, cell.blobs, box);
-        if (strokes.empty() || strokes.size() > LONGEST) {
-            others += !read.empty();
+    for (Cell &cell : cells) {
+        std::vector<Box> strokes = upright_strokes(ink, cell.blobs, cell.box);
+        if (strokes.empty() || strokes.size() > LONGEST || !are_told(ink, cell, strokes, MISREAD)) {
+            others += !cell.read.empty();
             continue;
         }
-        unread += read.empty(); // pieces of a frame, perhaps
-        ones += !read.empty() && has_only(read, U"1");
-        flags += flag_of(ink, cell.blobs, box, strokes);
-        numerals.push_back({&cell, std::move(strokes)});
+        unread += cell.read.empty(); // pieces of a frame, perhaps
+        ones += !cell.read.empty() && has_only(cell.read, U"1");
+        flags += flag_of(ink, cell.blobs, cell.box, strokes);
+        most = std::max(most, strokes.size());
+        numerals.emplace_back(&cell, std::move(strokes));
     }
     const bool areOnes = 2 * ones >= numerals.size() || flags > FLAG * float(numerals.size());
-    const bool areMost = numerals.size() > std::max<size_t>(1, others) && 2 * unread <= numerals.size();
-    return areMost && !areOnes ? numerals : std::vector<Numeral>();
+    if (areOnes || numerals.size() <= std::max<size_t>(most > 1 ? 1 : 2, others) || 2 * unread > numerals.size())
+        return;
+    for (auto &[cell, strokes] : numerals)
+        if (strokes.size() > 1 || cell->read.empty() || !has_only(cell->read, U"1Il")) // an l may be a litre
+            read_anew(*cell, U'I', strokes);
 }
 
-} // namespace
-
-void read_lone_numerals(const Ink &ink, std::span<const CellText> cells)
-{
-    for (const auto &[cell, strokes] : numerals_of(ink, cells)) {
-        std::vector<CharacterLine> &read = *cell->read;
-        if (strokes.size() == 1 && !read.empty() && has_only(read.front(), U"1Il"))
-            continue; // an l may be a litre
-        CharacterLine letters;
-        for (const Box &stroke : strokes)
-            letters.push_back({U'I', stroke, SURE, letters.empty()});
-        read.assign(1, std::move(letters));
-    }
-}
-
-void read_lone_figures(const Ink &ink, std::span<const CellText> cells)
+void read_figures(const Ink &ink, std::span<Cell> cells)
 {
     constexpr float LOWEST = 0.7f, HIGHEST = 1.08f; // of the others; old-style ones are low
     constexpr float BESIDE = 0.25f;                 // their column; ruling lines are farther away
@@ -154,23 +183,49 @@ void read_lone_figures(const Ink &ink, std::span<const CellText> cells)
         return;
     const float height = float(median(numbers.heights));
     const int beside = int(BESIDE * height);
-    for (const CellText &cell : cells) {
-        std::vector<CharacterLine> &read = *cell.read;
-        Box box;
-        for (const uint32_t blob : cell.blobs)
-            box.add(ink.blobs[blob].box);
-        if (read.size() > 1 || box.left < numbers.left - beside || box.right > numbers.right + beside ||
+    for (Cell &cell : cells) {
+        const Box box = cell.box;
+        if (box.left < numbers.left - beside || box.right > numbers.right + beside ||
             float(box.height()) < LOWEST * height || float(box.height()) > HIGHEST * height)
             continue;
-        CharacterLine figures;
-        if (read.empty() || has_only(read.front(), STROKES))
-            for (const Box &stroke : upright_strokes(ink, cell.blobs, box))
-                figures.push_back({U'1', stroke, SURE, figures.empty()});
-        else if (read.front().size() == 1 && has_only(read.front(), ROUND))
-            figures.push_back({U'0', box, SURE, true});
-        if (!figures.empty())
-            read.assign(1, std::move(figures));
+        if (has_only(cell.read, STROKES)) {
+            const std::vector<Box> strokes = upright_strokes(ink, cell.blobs, box);
+            if (!strokes.empty() && are_told(ink, cell, strokes, U"1Il|]i!j"))
+                read_anew(cell, U'1', strokes);
+        } else if (cell.read.size() == 1 && has_only(cell.read, ROUND)) {
+            read_anew(cell, U'0', {&box, 1});
+        }
     }
+}
+
+} // namespace
+
+void read_lone_signs(const Ink &ink, std::span<const LineText> lines, const std::string &allowed)
+{
+    std::vector<Cell> cells;
+    for (size_t i = 0; i < lines.size(); ++i)
+        if (lines[i].read->size() < 2)
+            std::ranges::move(cells_of(ink, lines[i], i), std::back_inserter(cells));
+    std::ranges::sort(cells, {}, [](const Cell &cell) { return cell.box.left; });
+    for (size_t first = 0, end; first < cells.size(); first = end) {
+        int right = cells[first].box.right;
+        for (end = first + 1; end < cells.size() && cells[end].box.left < right; ++end)
+            right = std::max(right, cells[end].box.right);
+        const std::span<Cell> column = std::span(cells).subspan(first, end - first);
+        if (!lacks_any_of(allowed, "I"))
+            read_numerals(ink, column);
+        if (!lacks_any_of(allowed, "01"))
+            read_figures(ink, column);
+    }
+    std::vector<bool> isNew(lines.size());
+    for (const Cell &cell : cells)
+        isNew[cell.line] = isNew[cell.line] || cell.isNew;
+    for (size_t i = 0; i < lines.size(); ++i)
+        if (isNew[i])
+            lines[i].read->assign(1, {});
+    for (Cell &cell : cells)
+        if (isNew[cell.line])
+            std::ranges::move(cell.read, std::back_inserter(lines[cell.line].read->front()));
 }
 
 } // namespace reading

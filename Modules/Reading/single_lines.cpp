@@ -158,15 +158,10 @@ BandText read_lines(Reader &reader, const Text &zone, std::span<const TextLine> 
         if (read[i].size() == 1 && mean_confidence(read[i].front()) < SURE &&
             is_narrow(zone.ink, parts[drawn[i].part].blobs, pictures[i]->line().capital))
             read_wider(reader, zone.ink, parts[drawn[i].part].blobs, pictures[i]->line(), mode, stop, read[i].front());
-    if (zone.isTable) {
-        std::vector<CellText> cells;
-        for (size_t i = 0; i < drawn.size(); ++i)
-            cells.push_back({parts[drawn[i].part].blobs, &read[i]});
-        if (!lacks_any_of(mode.allowed, "I"))
-            read_lone_numerals(zone.ink, cells);
-        if (!lacks_any_of(mode.allowed, "01"))
-            read_lone_figures(zone.ink, cells);
-    }
+    std::vector<LineText> lines;
+    for (size_t i = 0; i < drawn.size(); ++i)
+        lines.push_back({parts[drawn[i].part].blobs, &read[i]});
+    read_lone_signs(zone.ink, lines, mode.allowed);
     for (size_t i = 0; i < drawn.size(); ++i)
         drawn[i].isSure = !read[i].empty() && mean_confidence(read[i].front()) > SURE;
     constexpr size_t NONE = SIZE_MAX;
