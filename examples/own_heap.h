@@ -1,5 +1,6 @@
 // A page needs much memory, for a short time and in many threads. A program that does nothing else takes it from the system
-// once, in large pages, and keeps it from page to page: that saves a fifth of the processor's time.
+// once, in large pages, and keeps it from page to page. Threads that share a heap wait for each other; more than four heaps take more
+// memory and save next to nothing.
 #pragma once
 
 #include <climits>
@@ -9,10 +10,10 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-inline void keep_one_heap()
+inline void keep_heaps()
 {
     constexpr int STEP = 64 << 20, LARGE_PAGE = 2 << 20; // bytes
-    mallopt(M_ARENA_MAX, 1);
+    mallopt(M_ARENA_MAX, 4);
     mallopt(M_MMAP_THRESHOLD, STEP / 2);
     mallopt(M_TRIM_THRESHOLD, INT_MAX);
     mallopt(M_TOP_PAD, STEP);

@@ -551,7 +551,7 @@ int main(int argc, char **argv)
     const std::string image = on_disk(argv[1]), document = on_disk(argv[2]);
     if (!check_files(image.c_str(), document.c_str()))
         return 1;
-    keep_one_heap();
+    keep_heaps();
     onTerminal = isatty(STDERR_FILENO);
     stop_on_signals();
     const int status = run(image.c_str(), document.c_str(), format, languages);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "medians.h"
+
 namespace reading {
 namespace {
 
@@ -16,9 +18,8 @@ Grid picture_of(const PageShades &shades, std::span<const InkNetwork::Window> wi
     std::vector<std::vector<float>> all;
     for (const auto &[left, top, width, height] : windows)
         all.push_back(shades.parts(left, top, width, height, InkNetwork::COLUMNS, InkNetwork::ROWS));
-    std::vector<float> sorted = all.front();
-    std::ranges::sort(sorted);
-    const float ink = sorted[sorted.size() / 20], paper = sorted[sorted.size() * 9 / 10];
+    std::vector<float> parts = all.front();
+    const float ink = value_at(parts, parts.size() / 20), paper = value_at(parts, parts.size() * 9 / 10);
 
     Grid picture(InkNetwork::ROWS + 2, InkNetwork::COLUMNS + 2, int(windows.size()));
     std::fill_n(picture.values.get(), picture.size(), int8_t(PAPER));
