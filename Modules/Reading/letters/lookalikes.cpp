@@ -120,7 +120,7 @@ std::u16string_view Lookalikes::choices_for(const Word &word, size_t at) const
     if (text[at] == u'L')
         return has_only(text, u"IL") || has(text, SMALL) ? signs : NONE;
     if (text.size() == 1)
-        return kind_of(text[0]) != FIGURE || text[0] == u'1' ? signs : NONE;
+        return signs;
     if (word.isNumeral || has_only(text, u"Il"))
         return LETTERS;
     if (is_any_of(text[at], u"|[]") || has_only(text, u"1Il|[]!T"))

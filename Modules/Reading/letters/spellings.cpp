@@ -174,7 +174,7 @@ float least_gain(std::u16string_view read, std::u16string_view other)
         }
     if (figures + letters == 0)
         return read.size() == 1 || has_only(read, u"1Il|!") ? STROKE : LETTER;
-    if (read == u"1" && other == u"I")
+    if (read.size() == 1 && letters > 0 && other != u"l")
         return FROM_NUMBER;
     if (read.size() == 1 || (is_number(read) && other.back() == u'l'))
         return ALONE; // "5l"
