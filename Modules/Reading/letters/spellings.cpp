@@ -149,9 +149,10 @@ float cost_of(const Word &word, bool isListed)
     const bool hasFigure = has(text, FIGURE);
     if (hasFigure && isListed)
         return 0; // "1st"
-    const bool isName = hasFigure || has(text, OTHER)
-                            ? count(text, SMALL) > FEW || count_sure(text) > FEW_SURE || is_mixed(text)
-                            : !isListed;
+    const bool isName =
+        hasFigure || has(text, OTHER)
+            ? count(text, SMALL) > FEW || (count_sure(text) > FEW_SURE && count(text, FIGURE) == 1) || is_mixed(text)
+            : !isListed;
     if (word.endsApart && text.back() == u'1' && has_only(text, u"0123456789"))
         return APART; // "51" for 5 l
     const std::u16string_view rest = std::u16string_view(text).substr(1);
@@ -164,8 +165,7 @@ float cost_of(const Word &word, bool isListed)
 float least_gain(std::u16string_view read, std::u16string_view other)
 {
     // A false letter in a number is worse than others.
-    constexpr float LETTER = 3, STROKE = 2, ALONE = 2.5f, TO_FIGURE = 2, IN_PAIR = 1, FROM_FIGURE = 2,
-                    FROM_NUMBER = 4;
+    constexpr float LETTER = 3, STROKE = 2, ALONE = 2.5f, TO_FIGURE = 2, IN_PAIR = 1, FROM_FIGURE = 2, FROM_NUMBER = 4;
     float figures = 0, letters = 0; // that it would bring
     for (size_t i = 0; i < read.size(); ++i)
         if (read[i] != other[i]) {
