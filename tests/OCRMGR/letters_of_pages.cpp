@@ -848,6 +848,8 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         {"NimbusSans-Regular.otf", U"See vol. II, part 3, and vol. III, part 4."},
         {"P052-Roman.otf", U"Take 3 × 4 m² and ≥ 5 or ≤ 6 of it."},
         {"NimbusSans-Regular.otf", U"The fund IE00B4L5Y983 has lost 0.5 per cent this year."},
+        {"NimbusSans-Regular.otf", U"Codes IE00B and IE00C of 20 October: Gerald, Dora, Celia."},
+        {"URWBookman-Light.otf", U"The 1st, the 11th and the 21st of May"},
         {"NimbusSans-Regular.otf", U"Louis XI took vitamin K1, his X1 and label L1."},
         {"NimbusRoman-Regular.otf", U"Berlin, 1. May 2021, and Vienna, 1. June"},
         {"P052-Roman.otf", U"In col. O.1 and O.5 of it, not in 0.1 and 0.5"},
@@ -872,6 +874,13 @@ TEST_CASE("numerals, addresses and measures of fonts whose strokes look alike")
         const ReadPage page(sheet, true);
         CHECK(letters_read(page) == letters_set(sheet));
     }
+}
+
+TEST_CASE("an l with a tail is no L")
+{
+    const ReadPage page(QV_TEST_DATA "/tailed_letters.png", LANG_FRENCH);
+    for (const char *const words : {"Il vint le 10", "avec la belle Elsa", "mange le lapin et la", "1 l de lait"})
+        CHECK(page.text().find(words) != std::string::npos);
 }
 
 TEST_CASE("an I with serifs and an l are no numeral, also in small print")
@@ -1163,6 +1172,19 @@ TEST_CASE("heads and names in the cells of a table are read as they are printed"
     REQUIRE(ZovLocateZones(page, nullptr) == ZOV_OK);
     REQUIRE(ZovRecognize(page, ".") == ZOV_OK);
     CHECK(page.text() + ' ' == expected);
+}
+
+TEST_CASE("groups are read in a column of their own that nothing but white parts from others")
+{
+    const std::vector<std::u32string> groups = {U"II", U"I", U"III", U"II", U"I", U"III"};
+    Sheet sheet(1000, 600, 300);
+    sheet.font(URW + "NimbusSansNarrow-Regular.otf", 10);
+    for (size_t row = 0; row < groups.size(); ++row)
+        for (const auto &[x, text] : {std::pair(100, U"Anna"), {400, groups[row].c_str()}, {700, U"34,10"}}) {
+            sheet.move(x, 100 + int(row) * 60);
+            sheet.write(text);
+        }
+    CHECK(letters_read(ReadPage(sheet, true)) == letters_set(sheet));
 }
 
 TEST_CASE("in a zone for digits they keep their places, whatever stands beside them")
