@@ -44,6 +44,9 @@ TEST_CASE("letters keep their accents and their script")
         {{LANG_GERMAN}, // whose model takes a paragraph sign for an 8
          URW + "NimbusSans-Regular.otf",
          U"Der Widerspruch (§ 80 Abs. 2) hat Zeit (8 Tage)."},
+        {{LANG_GERMAN}, // whose abbreviations have more stops and commas than letters
+         DEJAVU + "DejaVuSans.ttf",
+         U"z. B., d. h., u. a., usw., bzw."},
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},

@@ -20,13 +20,16 @@ bool is_solid_dot(const PlacedLetter &letter)
            area * 10 >= width * height * 7;
 }
 
+// In "d. h., u. a." there are more stops and commas than letters.
+bool is_stop(const PlacedLetter &letter) { return is_any_of(letter, U".,"); }
+
 // The foot of the letters around one: lines may slant.
 int foot_around(const std::vector<PlacedLetter> &line, size_t i)
 {
     constexpr size_t BESIDE = 3;
     std::vector<int> bottoms;
     for (size_t j = i - std::min(i, BESIDE); j < line.size() && bottoms.size() < 2 * BESIDE; ++j)
-        if (j != i)
+        if (j != i && !is_stop(line[j]))
             bottoms.push_back(line[j].box.bottom);
     return median(bottoms);
 }
@@ -41,7 +44,8 @@ void mark_bullets(std::vector<PlacedLetter> &line)
     constexpr float ABOVE_FOOT = 0.07f, SMALL_ABOVE_FOOT = 0.2f;
     std::vector<int> heights;
     for (const PlacedLetter &letter : line)
-        heights.push_back(letter.box.height());
+        if (!is_stop(letter))
+            heights.push_back(letter.box.height());
     const float height = float(median(heights));
     for (size_t i = 1; i < line.size() && line.size() >= 3; ++i) {
         if (!is_solid_dot(line[i]))
