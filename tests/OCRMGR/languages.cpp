@@ -46,7 +46,7 @@ TEST_CASE("letters keep their accents and their script")
          U"Der Widerspruch (§ 80 Abs. 2) hat Zeit (8 Tage)."},
         {{LANG_GERMAN}, // whose abbreviations have more stops and commas than letters
          DEJAVU + "DejaVuSans.ttf",
-         U"z. B., d. h., u. a., usw., bzw."},
+         U"z. B., d. h., u. a., ggf., i. A., i. d. R."},
         {{LANG_SWEDISH}, // whose model knows no paragraph sign
          URW + "NimbusSans-Regular.otf",
          U"Enligt § 3 och §§ 8 till 18 kostar boken 85 kr."},
