@@ -78,12 +78,12 @@ float cost_of_changes(std::u16string_view text)
     return cost;
 }
 
-// "Il" is an article, and "Ill" a word, where no numeral is expected.
+// "Il" is an article, "Ill" a word, and "Dl" a title, where no numeral is expected.
 float cost_of_numeral(const Word &word, bool isListed)
 {
     constexpr float NO_NUMERAL = 8, UNEXPECTED = 4, PERHAPS = 1;
     const std::u16string &text = word.text;
-    const bool isWord = isListed && (text == u"Il" || text == u"Ill");
+    const bool isWord = isListed && has(text, SMALL) && kind_of(text[0]) == CAPITAL;
     if (!isWord && has(text, SMALL) && has_only(text, u"IVXLCDMl"))
         return NO_NUMERAL; // "VIl"
     if (word.isNumeral)
