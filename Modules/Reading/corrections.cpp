@@ -119,7 +119,6 @@ struct PageCorrection {
 constexpr PageCorrection OF_A_PAGE[] = {
     {ON_PAGE(read_faint_points(page, zones))},
     {ON_PAGE(compare_currencies(page, zones))},
-    {ON_PAGE(read_codes_behind_amounts(page, zones))},
     {ON_PAGE(read_unit_prices(page, zones))},
     {ON_PAGE(join_typewritten_cells(zones))},
     {ON_PAGE(read_old_figures(page.jobs, zones))},

@@ -54,8 +54,4 @@ void correct_doubtful_letters(const PageToRead &page, std::vector<ReadZone> &zon
 // I, l and 1, O and 0, S and 5, Z and 2, B and 8 are decided word by word: the code I10 comes out as "110", Ian as "lan".
 void read_lookalikes(const PageToRead &page, std::vector<ReadZone> &zones);
 
-// ---- codes_behind_amounts.cpp ----
-// "16.908R" for 16.90SR, as the page's other amounts tell, or the ink.
-void read_codes_behind_amounts(const PageToRead &page, std::vector<ReadZone> &zones);
-
 } // namespace reading
