@@ -198,6 +198,17 @@ void read_figures(const Ink &ink, std::span<Cell> cells)
     }
 }
 
+// In the order in which it was read: Arabic goes from right to left.
+void put_together(std::span<Cell> cells, size_t line, std::vector<CharacterLine> &read)
+{
+    const bool isFromRight =
+        !read.empty() && !read.front().empty() && read.front().front().rough.left > read.front().back().rough.left;
+    read.assign(1, {});
+    for (size_t i = 0; i < cells.size(); ++i)
+        if (Cell &cell = cells[isFromRight ? cells.size() - 1 - i : i]; cell.line == line)
+            std::ranges::move(cell.read, std::back_inserter(read.front()));
+}
+
 } // namespace
 
 void read_lone_signs(const Ink &ink, std::span<const LineText> lines, const std::string &allowed)
@@ -222,10 +233,7 @@ void read_lone_signs(const Ink &ink, std::span<const LineText> lines, const std:
         isNew[cell.line] = isNew[cell.line] || cell.isNew;
     for (size_t i = 0; i < lines.size(); ++i)
         if (isNew[i])
-            lines[i].read->assign(1, {});
-    for (Cell &cell : cells)
-        if (isNew[cell.line])
-            std::ranges::move(cell.read, std::back_inserter(lines[cell.line].read->front()));
+            put_together(cells, i, *lines[i].read);
 }
 
 } // namespace reading

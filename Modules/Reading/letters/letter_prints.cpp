@@ -94,7 +94,7 @@ void LetterPrints::add(const ReadLine &line)
         if (const Kind kind = kind_of(line, i); kind == CAPITALS || kind == TALL)
             (kind == CAPITALS ? capitals_ : tall_).push_back({&line, i});
         if (is_sure(line, i))
-            same_[line[i].code].push_back({&line, i});
+            sure_[line[i].code].push_back({&line, i});
     }
 }
 
@@ -172,9 +172,9 @@ float LetterPrints::doubt_beside_letters(const Print &print, char16_t figure)
 float LetterPrints::doubt_of_shape(const Print &print, char16_t sign)
 {
     constexpr size_t FEW = 3, ENOUGH = 7;
-    const auto figures = same_.find(U2I(sign));
+    const auto figures = sure_.find(U2I(sign));
     std::vector<float> usual;
-    if (ChrIsDigit(U2I(sign)) && figures != same_.end())
+    if (ChrIsDigit(U2I(sign)) && figures != sure_.end())
         for (const Print *other : others_near(figures->second, print, ENOUGH))
             usual.push_back(doubt_beside_letters(*other, sign));
     return usual.size() < FEW
@@ -237,7 +237,7 @@ float LetterPrints::usual_width(const Print &print, const Width &width) const
     constexpr size_t FEW = 3, ENOUGH = 9;
     std::vector<float> widths;
     for (const auto &[other, wider] : width.beside)
-        if (const auto same = same_.find(U2I(other)); same != same_.end())
+        if (const auto same = sure_.find(U2I(other)); same != sure_.end())
             for (const Print *near : others_near(same->second, print, ENOUGH))
                 widths.push_back(proportion(near->letter()) * wider);
     return widths.size() < FEW ? 0 : median(widths);

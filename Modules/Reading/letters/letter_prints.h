@@ -52,7 +52,7 @@ private:
     std::map<const ReadLetter *, std::vector<float>> looks_; // how likely each of LOOKALIKES is
     std::map<const ReadLine *, LineMeasures> lines_;
     Prints capitals_, tall_;
-    std::map<uint16_t, Prints> same_; // that are sure, by their codes
+    std::map<uint16_t, Prints> sure_; // by their codes
 };
 
 } // namespace reading

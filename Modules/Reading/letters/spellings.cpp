@@ -137,8 +137,8 @@ bool is_code(std::u16string_view text)
 float cost_of(const Word &word, bool isListed)
 {
     constexpr float UNEXPECTED = 6, AMONG_CODES = 7, UNLISTED = 3, APART = 1.5f, SMALL_FIRST = 3, NO_CODE = 4;
-    constexpr size_t FEW = 2,
-                     FEW_SURE = 3; // small letters, as of "11th"; those that look like no figure, as of "PQR01"
+    constexpr size_t FEW = 2;      // small letters, as of "11th"
+    constexpr size_t FEW_SURE = 3; // letters that look like no figure
     const std::u16string &text = word.text;
     if (word.expected != OTHER)
         return count(text, word.expected) == text.size() ? 0 : UNEXPECTED;
